@@ -158,7 +158,7 @@ Page read_page(const Image& image, const Options& options, int index) {
 
   const LoadedPage loaded = image.source_->load(
       index, {.dpi = options.dpi, .keep_colour = options.layers || sts_RetainColor != 0, .languages = languages});
-  const PccReceiptScope receipt(loaded.receipt, languages);
+  const PccReceiptScope receipt(loaded.receipt);
   CPage& page = *loaded.page;
   page.SetSource(image.name(), index);
   page.SetEnabledLanguages(languages);

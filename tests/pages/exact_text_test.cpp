@@ -92,6 +92,9 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"capitals in codes",
        u"Units W1A, N1C and E1W 3SS; A1B, H1Z 2T4.",
        {.font = "LiberationSans-Regular", .points = 13}},
+      {"dates in one piece",
+       u"Due 04Jan2009, 10Jan1997, 18Jun2000 and 25Jan2014.",
+       {.font = "NimbusRoman-Regular", .points = 10}},
       {"true dashes", u"See pages 12–15 and 230–241—the rest is lost.", {.font = serif}},
       {"dashes that end a line", u"It was said by many experts—\nincluding the best of them.", {.font = serif}},
       {"crowded points",
@@ -388,6 +391,10 @@ TEST(ExactText, ShortTextsKeepTheCaseOfTheirLetters) {
            Sample{LANGUAGES::czech, {.font = sans}, u"Čas se mění. Ústa jsou němá. Šaty jsou nové."},
            Sample{
                LANGUAGES::czech, {.font = sans, .points = 12}, u"Žatec, Úštěk, Žebrák, Úvaly, Žamberk, Úsov a Žacléř"},
+           // Typewriter faces have lower capitals under a mark.
+           Sample{LANGUAGES::slovak,
+                  {.font = "LiberationMono-Regular", .points = 12},
+                  u"Česká republika, Škótsko, Žilina, Čadca, čaj, šach a žaba"},
            Sample{LANGUAGES::russian, {.font = sans}, u"Поставщик: ООО «АвтоДор», Калуга."},
            // The "×" does not stand on the baseline.
            Sample{LANGUAGES::english,

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "host/base/data_file.h"
+#include "host/language/is_one_of.h"
 #include "host/pcc/codes.h"
 #include "host/pcc/stroke_joining.h"
 #include "host/pcc/verdict.h"
@@ -35,6 +36,7 @@ struct Library {
   TrainedNetwork for_receipts;  // loaded with the first of them
   const TrainedNetwork* in_use = &common;
   LanguageSet languages;
+  std::u16string signs_for_money;  // those of the languages
   Failure failure;
   int edition = 0;  // changes with the network and with the languages
 };
@@ -53,6 +55,7 @@ class PixelMemory {
  public:
   struct Shape {
     std::optional<pcc::Network::PixelSums> sums;
+    std::optional<pcc::Network::PixelSums> common_sums;  // see sign_for_money
     std::vector<std::pair<pcc::LinePosition, PccAnswer>> answers;
   };
 
@@ -116,6 +119,7 @@ int load(TrainedNetwork& network, std::string_view file_name) {
 
 void admit(const LanguageSet& languages) {
   library.languages = languages;
+  library.signs_for_money = pcc::signs_for_money_of(languages);
   ++library.edition;
   for (TrainedNetwork* network : {&library.common, &library.for_receipts}) {
     if (network->model) network->admission = pcc::admit(network->model->classes, languages);
@@ -129,13 +133,22 @@ void copy_rows(const std::uint8_t* source, int source_stride, std::uint8_t* targ
 
 bool can_judge() { return library.in_use->model && question.bitmap.data; }
 
-pcc::Verdict judge(PixelMemory::Shape& shape) {
-  const auto& [path, model, admission] = *library.in_use;
-  if (!shape.sums) shape.sums = model->network.sum_pixels(pcc::extract_pixel_features(question.bitmap));
-  return pcc::Verdict(*model, admission, *shape.sums, pcc::extract_geometry_features(question.bitmap, question.line));
+pcc::Verdict judge(const TrainedNetwork& network, std::optional<pcc::Network::PixelSums>& sums) {
+  const auto& [path, model, admission] = network;
+  if (!sums) sums = model->network.sum_pixels(pcc::extract_pixel_features(question.bitmap));
+  return pcc::Verdict(*model, admission, *sums, pcc::extract_geometry_features(question.bitmap, question.line));
 }
 
 char16_t code_in(PccCandidate candidate) { return static_cast<char16_t>(candidate & 0xFFFF); }
+
+// The network for receipts has learnt no sign for money such as "₺", and takes that of "₺32,53" for a 6. The common one
+// knows it, but reads other worn characters worse.
+std::optional<PccAnswer> sign_for_money(PixelMemory::Shape& shape) {
+  if (library.in_use != &library.for_receipts || library.signs_for_money.empty()) return std::nullopt;
+  const PccAnswer answer = judge(library.common, shape.common_sums).best();
+  if (!is_one_of(code_in(answer.candidates.front()), library.signs_for_money)) return std::nullopt;
+  return answer;
+}
 
 }  // namespace
 
@@ -148,9 +161,8 @@ int _pcc_init() {
   return 0;
 }
 
-PccReceiptScope::PccReceiptScope(bool is_receipt, const LanguageSet& languages) {
+PccReceiptScope::PccReceiptScope(bool is_receipt) {
   if (!is_receipt || !pcc_has_model() || load(library.for_receipts, pcc::receipt_model_file_name) != 0) return;
-  if (!pcc::knows_money_of(languages, library.for_receipts.model->classes)) return;
   admit(library.languages);
   library.in_use = &library.for_receipts;
 }
@@ -207,14 +219,16 @@ const PccAnswer* _pcc_classify_bitmap1(int /*mode*/) {
   PixelMemory::Shape& shape = memory.shape_of(question, library.edition);
   const auto known = std::ranges::find(shape.answers, question.line, &std::pair<pcc::LinePosition, PccAnswer>::first);
   if (known != shape.answers.end()) return &(question.answer = known->second);
-  question.answer = judge(shape).best();
+  const std::optional<PccAnswer> money = sign_for_money(shape);
+  question.answer = money ? *money : judge(*library.in_use, shape.sums).best();
   shape.answers.emplace_back(question.line, question.answer);
   return &question.answer;
 }
 
 const PccAnswer* _pcc_classify_bitmap2(int /*mode*/, int code) {
   if (!can_judge()) return nullptr;
-  return &(question.answer = judge(memory.shape_of(question, library.edition)).rating_of(code_in(code)));
+  PixelMemory::Shape& shape = memory.shape_of(question, library.edition);
+  return &(question.answer = judge(*library.in_use, shape.sums).rating_of(code_in(code)));
 }
 
 int _pcc_join_bitmap(int /*mode*/) {

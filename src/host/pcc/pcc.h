@@ -38,12 +38,11 @@ void _pcc_end();
 bool pcc_has_model();
 
 // Receipts have a network of their own: of the coarse and faded letters of a till's printer, a few dots are all that
-// tells one from another. It answers while such a scope lives. The common one goes on where it can't be loaded, and in
-// languages whose sign for money it has not learnt: it would take the "₺" of "₺32,53" for a 6. The model must have been
-// loaded.
+// tells one from another. It answers while such a scope lives; where it can't be loaded, the common one goes on. The
+// model must have been loaded.
 class PccReceiptScope {
  public:
-  PccReceiptScope(bool is_receipt, const LanguageSet& languages);
+  explicit PccReceiptScope(bool is_receipt);
   PccReceiptScope(const PccReceiptScope&) = delete;
   PccReceiptScope& operator=(const PccReceiptScope&) = delete;
   ~PccReceiptScope();

@@ -122,10 +122,12 @@ std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages, bool 
 
 }  // namespace
 
-bool knows_money_of(const LanguageSet& languages, std::span<const CharacterClass> classes) {
-  return std::ranges::all_of(homes_of_money, [&](const auto& home) {
-    return !languages.contains(home.second) || index_of(classes, home.first) != never_answered;
-  });
+std::u16string signs_for_money_of(const LanguageSet& languages) {
+  std::u16string signs;
+  for (const auto& [sign, language] : homes_of_money) {
+    if (languages.contains(language)) signs += sign;
+  }
+  return signs;
 }
 
 Admission admit(std::span<const CharacterClass> classes, const LanguageSet& language_set) {

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "host/pcc/model.h"
@@ -24,8 +25,8 @@ struct Admission {
   std::vector<std::int16_t> priors;  // added to the classes' logits
 };
 
-// Whether the classes hold the signs for the money of these languages.
-bool knows_money_of(const LanguageSet& languages, std::span<const CharacterClass> classes);
+// The "₺" of Turkish, and the like.
+std::u16string signs_for_money_of(const LanguageSet& languages);
 
 // No languages admit everything.
 Admission admit(std::span<const CharacterClass> classes, const LanguageSet& languages);

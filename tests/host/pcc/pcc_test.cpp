@@ -129,7 +129,7 @@ TEST_F(Pcc, ReadsTheSignsForMoneyOnReceipts) {
   const std::pair<LANGUAGES, std::u16string_view> signs[] = {
       {LANGUAGES::turkish, u"₺"}, {LANGUAGES::russian, u"₽"}, {LANGUAGES::ukrainian, u"₴"}};
   for (const auto& [language, sign] : signs) {
-    const PccReceiptScope receipt(true, {language});
+    const PccReceiptScope receipt(true);
     _pcc_set_langs(&language, 1);
     EXPECT_EQ(read(sign, {.font = "DejaVuSans"}), to_utf8(sign));
   }

@@ -86,12 +86,18 @@ int gap_factor(int gap, double mean_height) {
 }
 
 // To the first classifier a "×" is an "x". Were it to stand on the baseline, that would rise with it, and the capital
-// of "5 × Mantua" would be as low as a small letter.
-bool may_be_times(const BASEBOX& box) { return box.clump && is_one_of(box.clump->first_char(), u"xX×"); }
+// of "5 × Mantua" would be as low as a small letter. Between old-style figures a true "x" stands high, too, but only
+// because they hang below the line.
+bool may_be_times(const BASEBOX* previous, const BASEBOX& box, const BASEBOX* next) {
+  const auto stands_on_line = [&](const BASEBOX* neighbour) {
+    return !neighbour || std::abs(neighbour->base_dist) < 0.4 * std::abs(box.base_dist);
+  };
+  return box.clump && is_one_of(box.clump->first_char(), u"xX×") && stands_on_line(previous) && stands_on_line(next);
+}
 
 // It stands out from both its neighbours in the same direction; either may be null.
 bool is_outlier(const BASEBOX* previous, const BASEBOX& box, const BASEBOX* next, double tolerance) {
-  if (box.lower_class == LowerClass::baseline && !may_be_times(box)) return false;
+  if (box.lower_class == LowerClass::baseline && !may_be_times(previous, box, next)) return false;
   double before = previous ? previous->base_dist - box.base_dist : 0;
   double after = next ? box.base_dist - next->base_dist : 0;
   if (!next) after = -before / 2;

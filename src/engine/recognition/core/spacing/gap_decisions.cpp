@@ -242,7 +242,7 @@ bool closes_up(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar&
 // tables allow for much room beside a "1" and a sign. In ten faces spaces have 0.8 of their usual width there, and the
 // room beside the "1" of "494f15" up to 0.7.
 bool is_bare_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  const float min_share = left.choice->is(u',') && !right.choice->is(u'1') ? min_share_behind_mark : 0.76f;
+  const float min_share = left.choice->is(u',') && !right.choice->is(u'1') ? min_share_behind_comma : 0.76f;
   const bool is_one_in_code = (left.choice->is(u'1') && ChrUIsAlpha(right.choice->get_ch())) ||
                               (right.choice->is(u'1') && ChrUIsAlpha(left.choice->get_ch()));
   const bool may_end_number = left.choice->is_any_of(u".,") && ChrUIsDigit(right.choice->get_ch());

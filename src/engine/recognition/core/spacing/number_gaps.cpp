@@ -82,7 +82,8 @@ bool sets_separators_close(const FONT_STAT* font, float pitch) {
 // a "1".
 bool has_space_after_mark(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
   // Of the usual space. A point and a "1" stand up to 0.68 apart.
-  const double min_share = second.choice->is(u'1') ? 0.77 : min_share_behind_mark;
+  const bool is_comma = separator.choice->is(u',') && !second.choice->is(u'1');
+  const double min_share = is_comma ? min_share_behind_comma : 0.77;
   constexpr double min_share_of_cell = 0.42;
   constexpr int min_excess = 3;  // times the room before the mark
   const FONT_STAT* font = font_mgr.nfont_from_index(second.word->font);

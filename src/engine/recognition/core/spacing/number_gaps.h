@@ -8,7 +8,7 @@ namespace zelk {
 
 // From this share of the usual space on, the gap between a comma and a figure is one. The "5" of "17,5" stands up to
 // 0.4 from its comma, and that of the list "17, 5" at least 0.75. A "1" may have as much room as 0.68 in a number.
-inline constexpr float min_share_behind_mark = 0.65f;
+inline constexpr float min_share_behind_comma = 0.65f;
 
 bool is_pitched_digit(const PlacedChar& letter, float pitch);
 // Makes or closes the space between two such digits. True when it has made a definite one.
