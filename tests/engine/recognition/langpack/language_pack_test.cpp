@@ -421,15 +421,21 @@ TEST_F(LanguagePack, AMarkBesideALetterIsItsCaron) {
   EXPECT_EQ(first_of(u"d’", u"ť"), u"d’");
 }
 
-// A "c" may be what a cut left of an "o", and an "rn" a broken "m".
+// A "c" may be what a cut left of an "o", and an "rn" a broken "m", unless the "r" is a clear one.
 TEST_F(LanguagePack, DictionariesKnowWhatCutAndBrokenLettersWere) {
   const struct {
     std::u16string_view read, listed;
+    int distance;
     bool is_cut, is_listed_meant;
-  } cases[] = {{u"cr", u"or", true, true}, {u"cr", u"or", false, false}, {u"rn", u"m", false, true}};
-  for (const auto& [text, listed, is_cut, is_listed_meant] : cases) {
+  } cases[] = {{u"cr", u"or", 9, true, true},
+               {u"cr", u"or", 9, false, false},
+               {u"rn", u"m", 90, false, true},
+               {u"rn", u"m", 9, false, false}};
+  for (const auto& [text, listed, distance, is_cut, is_listed_meant] : cases) {
     line.word(1).hypotheses.clear();
     line.group(2).set_flag(CLUMPGRP_FLAGS::chopped, is_cut);
+    line.group(2).choices.clear();
+    line.group(2).choices.emplace_back(CLASSIFIER_NAME::PCC, distance, text.front());
     WordPoset slots;
     slots[WordPoset::dictionary] = read(listed, WordSource::SYS_DICT, -43000);
     slots[WordPoset::top_choice] = read(text, WordSource::TOPCHOICE);

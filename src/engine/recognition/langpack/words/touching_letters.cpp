@@ -51,6 +51,17 @@ bool has_c_for_cut_o(const WORD_CH& reading, const WORD_CH& meant) {
   });
 }
 
+// Of a broken "m", neither piece is clearly a letter. In a name one often is: "stearns" is no "steams".
+bool has_clear_rn(const WORD_CH& reading) {
+  const std::span<const GRPNCH> pairs = reading.pairs();
+  for (std::size_t i = 0; i + 1 < pairs.size(); ++i) {
+    if (character(reading, i) == u'r' && character(reading, i + 1) == u'n' &&
+        (pairs[i].group->is_clear(u'r') || pairs[i + 1].group->is_clear(u'n')))
+      return true;
+  }
+  return false;
+}
+
 bool is_look_alike(const WORD_CH& reading, const WORD_CH& meant) {
   if (meant.word_class == WordClass::PURENUM || meant.word_class == WordClass::UNITNUM) {
     if (!has_letter_for(u"11", u'n', reading.string(), meant.string())) return false;
@@ -61,7 +72,7 @@ bool is_look_alike(const WORD_CH& reading, const WORD_CH& meant) {
   }
   if (!meant.from_dictionary() || reading.from_dictionary() || reading == meant) return false;
   // Names keep theirs: "Horne" is no "Home".
-  const bool may_hold_m = std::ranges::all_of(reading.string(), ChrUIsLower);
+  const bool may_hold_m = std::ranges::all_of(reading.string(), ChrUIsLower) && !has_clear_rn(reading);
   return has_letter_for(u"rr", u'n', reading.string(), meant.string()) || has_c_for_cut_o(reading, meant) ||
          (may_hold_m && has_letter_for(u"rn", u'm', meant.string(), reading.string()));
 }
