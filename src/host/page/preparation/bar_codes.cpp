@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <limits>
 #include <numeric>
 #include <vector>
 
@@ -64,6 +65,8 @@ class UprightStripes {
   void wipe();
 
  private:
+  static constexpr int most_noise = 29;  // in levels
+
   struct Column {
     std::int64_t ink = 0;
     std::int64_t ink_beside_bars = 0;
@@ -92,23 +95,62 @@ class UprightStripes {
     top_ = std::max(from - margin_, 0);
     const int bottom = std::min(to + margin_, lie_ ? page_.width() : page_.height());
     shades_.Create({static_cast<int>(right) + side_margin() - left_, std::max(bottom - top_, 0)}, {}, 8);
-    for_each_pixel([&](int column, int row, int x, int y) {
-      const int value = page_.GetPixel(x, y);
-      shades_.row(row)[column] = value < 0 ? 255 : is_bilevel() ? 255 * (1 - value) : value;
-    });
+    measure_lean(shades_.width());
+    for (int row = 0; row < shades_.height(); ++row) {
+      for (int column = 0; column < shades_.width(); ++column)
+        shades_.row(row)[column] = shade_at(across_at(column, row), row);
+    }
   }
 
-  template <typename Action>
-  void for_each_pixel(Action action) {
-    const double slope = (lie_ ? stripes_.dx : stripes_.dy) / across_per_column();
-    for (int row = 0; row < shades_.height(); ++row) {
-      const int along = top_ + row;
-      const int shift = left_ - static_cast<int>(std::lround(slope * along));
-      for (int column = 0; column < shades_.width(); ++column) {
-        const int across = shift + column;
-        action(column, row, lie_ ? along : across, lie_ ? across : along);
+  // Slopes tell the direction of hard edges but roughly, and in a photograph taken at a slant each bar leans another
+  // way. So the shades near both ends of the bars are matched, those of the left half and those of the right.
+  void measure_lean(int width) {
+    constexpr double matched_share = 0.35;  // of a bar, from its middle
+    constexpr double max_lean = 0.1;
+    lean_.assign(width + 1, 0);
+    const int reach = static_cast<int>(matched_share * stripes_.length);
+    const int furthest = static_cast<int>(std::ceil(2 * reach * max_lean));
+    const auto shades_at = [&](int rows_from_middle) {
+      std::vector<int> shades(width);
+      for (int column = 0; column < width; ++column) {
+        const int row = middle_row(column) + rows_from_middle;
+        shades[column] = shade_at(across_at(column, row), row);
       }
-    }
+      return shades;
+    };
+    const std::vector<int> upper = shades_at(-reach);
+    const std::vector<int> lower = shades_at(reach);
+    const auto lean_between = [&](int from, int to) {
+      std::int64_t least = std::numeric_limits<std::int64_t>::max();
+      int best = 0;
+      for (int i = 0; i <= 2 * furthest; ++i) {
+        const int shift = i % 2 == 0 ? i / 2 : -(i + 1) / 2;
+        std::int64_t difference = 0;
+        for (int column = from; column < to; ++column) difference += std::abs(upper[column] - lower[column + shift]);
+        if (difference < least) {
+          least = difference;
+          best = shift;
+        }
+      }
+      return best / (2.0 * reach);
+    };
+    const int middle = width / 2;
+    const double left = lean_between(side_margin(), middle);
+    const double right = lean_between(middle, width - side_margin());
+    const double half = middle - side_margin();
+    for (int column = 0; column <= width; ++column)
+      lean_[column] = (left + right) / 2 + (right - left) * (column - middle) / half;
+  }
+
+  int across_at(int column, int row) const {
+    const double slope = (lie_ ? stripes_.dx : stripes_.dy) / across_per_column();
+    return left_ + column +
+           static_cast<int>(std::lround(lean_[column] * (row - middle_row(column)) - slope * (top_ + row)));
+  }
+
+  int shade_at(int across, int row) const {
+    const int value = lie_ ? page_.GetPixel(top_ + row, across) : page_.GetPixel(across, top_ + row);
+    return value < 0 ? 255 : is_bilevel() ? 255 * (1 - value) : value;
   }
 
   void find_bars() {
@@ -126,10 +168,9 @@ class UprightStripes {
   }
 
   bool is_bar(int column, int row) const {
-    constexpr int min_contrast = 30;
     constexpr double min_share = 0.4;
     const int bar = bars_.row(row)[column];
-    return bar >= min_contrast && bar >= min_share * ink_.row(row)[column];
+    return bar > most_noise && bar >= min_share * ink_.row(row)[column];
   }
 
   int middle_row(int column) const {
@@ -137,18 +178,24 @@ class UprightStripes {
     return row_of((left_ + column) * across_per_column(), middle);
   }
 
-  int bar_length_at(int column, int centre) const {
-    int top = std::clamp(centre, 0, shades_.height() - 1);  // a code may run off the page
+  struct Rows {
+    int top = 0;
+    int bottom = 0;
+    int length() const { return bottom - top; }
+  };
+
+  // That part of the column's bar which runs through the middle of the stripes.
+  Rows bar_at(int column) const {
+    int top = std::clamp(middle_row(column), 0, shades_.height() - 1);  // a code may run off the page
     int bottom = top;
     while (top > 0 && is_bar(column, top - 1)) --top;
     while (bottom < shades_.height() && is_bar(column, bottom)) ++bottom;
-    return bottom - top;
+    return {top, bottom};
   }
 
-  bool runs_on(int column) const {
+  bool runs_on(const Rows& bar) const {
     const int page_end = lie_ ? page_.width() : page_.height();
-    const int last = shades_.height() - 1;
-    return (top_ > 0 && is_bar(column, 0)) || (top_ + last + 1 < page_end && is_bar(column, last));
+    return (top_ > 0 && bar.top == 0) || (top_ + shades_.height() < page_end && bar.bottom == shades_.height());
   }
 
   // Only the middle of the stripes counts, for text may be close to their ends.
@@ -162,11 +209,11 @@ class UprightStripes {
     for (int row = std::max(centre - reach, 0); row < std::min(centre + reach + 1, shades_.height()); ++row) {
       const int ink = ink_.row(row)[column];
       result.ink += ink;
-      if (!is_bar(column, row)) result.ink_beside_bars += ink;
+      if (ink > most_noise && !is_bar(column, row)) result.ink_beside_bars += ink;
       balance += ink >= min_contrast ? 1 : -1;
     }
     result.is_dark = balance > 0;
-    if (result.is_dark) result.bar_length = bar_length_at(column, centre);
+    if (result.is_dark) result.bar_length = bar_at(column).length();
     return result;
   }
 
@@ -176,6 +223,7 @@ class UprightStripes {
   const int margin_;
   int left_ = 0;
   int top_ = 0;
+  std::vector<double> lean_;  // of each column, beside that of the stripes on average
   CImage shades_;
   CImage paper_;
   CImage ink_;   // how much darker than the paper
@@ -225,17 +273,31 @@ bool UprightStripes::are_bar_code() const {
 }
 
 // Large letters may stand beside a low code, and the sides of a frame that runs on, so only strokes of its length go
-// there.
+// there. Above and below, letters may be as close as the strokes are long, so none goes beyond the bars about it.
 void UprightStripes::wipe() {
   constexpr double full_length = 0.8;
-  std::vector<bool> has_bar(shades_.width(), true);
-  for (int column = 0; column < shades_.width(); ++column) {
-    if (column >= side_margin() && column < shades_.width() - side_margin()) continue;
-    has_bar[column] = bar_length_at(column, middle_row(column)) >= full_length * stripes_.length && !runs_on(column);
+  const int width = shades_.width();
+  const int reach = static_cast<int>(stripes_.length / 8);  // to a whole bar from what blur has left of another
+  std::vector<Rows> bars(width);
+  for (int column = 0; column < width; ++column) bars[column] = bar_at(column);
+  for (int column = 0; column < width; ++column) {
+    Rows wiped = bars[column];
+    if (column >= side_margin() && column < width - side_margin()) {
+      for (int near = column - reach; near <= column + reach; ++near) {
+        if (bars[near].length() > 0)
+          wiped = {std::min(wiped.top, bars[near].top), std::max(wiped.bottom, bars[near].bottom)};
+      }
+    } else if (wiped.length() < full_length * stripes_.length || runs_on(wiped)) {
+      continue;
+    }
+    for (int row = wiped.top; row < wiped.bottom; ++row) {
+      if (!is_bar(column, row)) continue;
+      const int colour = is_bilevel() ? 0 : paper_.row(row)[column];
+      const int from = across_at(column, row);
+      for (int across = from; across < std::max(across_at(column + 1, row), from + 1); ++across)
+        lie_ ? page_.SetPixel(top_ + row, across, colour) : page_.SetPixel(across, top_ + row, colour);
+    }
   }
-  for_each_pixel([&](int column, int row, int x, int y) {
-    if (has_bar[column] && is_bar(column, row)) page_.SetPixel(x, y, is_bilevel() ? 0 : paper_.row(row)[column]);
-  });
 }
 
 }  // namespace

@@ -403,8 +403,13 @@ class CodeSearch {
       block = std::move(code);
       box = largest;
     }
+    // In a photograph, cells that touch at their corners come apart, and some pieces reach beyond the largest.
+    const auto is_mostly_inside = [&](const tagRECT& piece) {
+      return box.contains_pixel(piece.centre_x(), piece.centre_y()) && piece.width() <= box.width() &&
+             piece.height() <= box.height();
+    };
     const auto is_part = [&](const Component& piece) {
-      return box.grown(rim, rim).contains(piece.box) || is_end_of(box, piece);
+      return is_mostly_inside(piece.box) || box.grown(rim, rim).contains(piece.box) || is_end_of(box, piece);
     };
     for (int i = 0; i < rim; ++i) ImgDilatation8(block);
     pieces.paint(block, true, is_part);

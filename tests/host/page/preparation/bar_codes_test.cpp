@@ -24,13 +24,13 @@ CImage blank_page() {
 }
 
 // Bars and gaps by turns. The longer bars at either end reach down between the figures.
-void draw_code(CImage& page, int left, int top, int module) {
+void draw_code(CImage& page, int left, int top, int module, int height = 40) {
   int x = left;
   const std::string widths = "11132112312211141321121111123114112213211321124111";
   for (std::size_t i = 0; i < widths.size(); ++i) {
     const int width = (widths[i] - '0') * module;
     const bool is_guard = i < 3 || i + 4 > widths.size();
-    if (i % 2 == 0) draw_box(page, {x, top, x + width, top + 40 * module + (is_guard ? 5 * module : 0)});
+    if (i % 2 == 0) draw_box(page, {x, top, x + width, top + height * module + (is_guard ? 5 * module : 0)});
     x += width;
   }
 }
@@ -50,6 +50,18 @@ CImage turned(const CImage& page, double angle) {
   const double x = page.width() / 2.0;
   const double y = page.height() / 2.0;
   return warp(page, page.size(), {c, -s, x - c * x + s * y, s, c, y - s * x - c * y});
+}
+
+// As seen from the side: the further from the middle, the more upright strokes lean.
+CImage fanned_out(const CImage& page, double lean_at_sides) {
+  CImage result = page;
+  const double middle = page.width() / 2.0;
+  for (int y = 0; y < page.height(); ++y) {
+    const double spread = 1 + lean_at_sides * (y - page.height() / 2.0) / middle;
+    for (int x = 0; x < page.width(); ++x)
+      result.SetPixel(x, y, page.GetPixel(static_cast<int>(std::lround(middle + (x - middle) / spread)), y));
+  }
+  return result;
 }
 
 std::uint32_t ink_of(const CImage& page) { return ImageHistogram(ImageCutThreshold(page, 128))[1]; }
@@ -72,6 +84,22 @@ TEST(BarCodes, GoAtAnyAngleAndTheFiguresBelowStay) {
     EXPECT_TRUE(wipe_bar_codes(page)) << angle;
     const double ink = ink_of(figures);
     EXPECT_NEAR(ink_of(page), ink, 0.05 * ink) << angle;
+  }
+}
+
+TEST(BarCodes, LettersCloseAboveLowBarsStay) {
+  for (const double lean : {0.0, 0.15}) {
+    CImage letters = blank_page();
+    for (int left = 200; left < 500; left += 24) {
+      draw_box(letters, {left, 296, left + 18, 316});
+      draw_box(letters, {left + 3, 299, left + 15, 313}, white);
+    }
+    CImage page = letters;
+    draw_code(page, 250, 326, 2, 18);
+    page = fanned_out(page, lean);
+    EXPECT_TRUE(wipe_bar_codes(page)) << lean;
+    const double ink = ink_of(fanned_out(letters, lean));
+    EXPECT_NEAR(ink_of(page), ink, 0.02 * ink) << lean;
   }
 }
 
