@@ -132,23 +132,6 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
   }
 }
 
-TEST_F(Spacing, DictionariesFindASpaceThatIsHardlyWiderThanAKern) {
-  PFSM_FACTORY factory;
-  set_up_words(factory, {u"set", u"to"});
-  const Case cases[] = {
-      {u"setto", {2, 2, 6, 2}, "set?to"},
-      {u"setto", {2, 2, 3, 2}, "setto"},
-      {u"setta", {2, 2, 6, 2}, "setta"},
-  };
-  for (const auto& [reading, gaps, mended] : cases) {
-    read(reading, gaps);
-    for (int i = 0; i < std::ssize(reading); ++i) offer(line->group(i), reading[i], -10);
-    line->region().language = LANGUAGES::english;
-    fix_spacing(factory, regions);
-    EXPECT_EQ(spelling(), mended);
-  }
-}
-
 TEST_F(Spacing, NarrowSpacesStayWhereNoDictionaryTells) {
   font_mgr.nfont_from_index(1)->space = {14, 100, 3};
   for (const auto& [reading, mended] : {std::pair(u"ab cd", "ab?cd"), {u"ab 7d", "ab 7d"}, {u"ab $d", "ab $d"}}) {

@@ -109,13 +109,10 @@ class RegionSpacing {
     const ChosenWord chosen = path_[index];
     const bool fixed = is_fixed(*chosen.word);
     if (!fixed) digit_pitch_ = digit_pitch_of(*chosen.word);
-    bool is_parted = false;
-    for (const InnerGap& gap : inner_gaps(chosen)) is_parted |= gap.right && decide_inner_gap(chosen, gap);
-    made_space_ |= is_parted;
+    for (const InnerGap& gap : inner_gaps(chosen)) made_space_ |= gap.right && decide_inner_gap(chosen, gap);
     if (const std::optional<WordGap> gap = gap_before_word(path_, index)) made_space_ |= decide_word_gap(*gap);
-    if (fixed || !spacing_multiword_fix || edit_.region.language != LANGUAGES::english) return;
-    if (!made_space_) split_capitalised_words(chosen);
-    if (!is_parted) split_at_narrow_space(chosen);
+    if (!fixed && !made_space_ && spacing_multiword_fix && edit_.region.language == LANGUAGES::english)
+      split_capitalised_words(chosen);
   }
 
   bool is_number_triple(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) const {
@@ -181,27 +178,6 @@ class RegionSpacing {
         CLUMP* space = insert_new_space(CLUMP_SPACE::definite, *chosen.word, left, right, edit_.region, edit_.parked);
         space->first_choice()->set_ch(no_space_char);
       }
-      return;
-    }
-  }
-
-  // On a screen, letters stand on whole pixels, and a space may be narrower than the gap behind a "t": "seemsto".
-  void split_at_narrow_space(const ChosenWord& chosen) {
-    constexpr float min_leaning = -2;
-    const WORD_CH& reading = *chosen.reading;
-    const auto may_be_within = [](const GRPNCH& pair) {
-      return pair.group->is_space() || (pair.choice && ChrUIsLower(pair.choice->get_ch()));
-    };
-    if (reading.from_dictionary() || !std::ranges::all_of(reading.pairs(), may_be_within)) return;
-    for (const InnerGap& gap : inner_gaps(chosen)) {
-      const bool leaves_letter = gap.position == 0 || gap.position + 3 > reading.grp_count();
-      if (leaves_letter || !gap.right || gap.left.group->end != gap.right.group->start) continue;
-      const std::optional<MeasuredGap> measured = measure_gap(gap.left, gap.right);
-      if (!measured || measured->leaning(measured->narrower()) < min_leaning ||
-          !splits_into_words(*chosen.word, gap.right.group->start))
-        continue;
-      insert_new_space(CLUMP_SPACE::probable, *chosen.word, *gap.left.group, *gap.right.group, edit_.region,
-                       edit_.parked);
       return;
     }
   }
