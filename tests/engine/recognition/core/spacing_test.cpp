@@ -14,7 +14,6 @@
 #include "engine/recognition/core/spacing/plain_fix.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/language/word_machine.h"
-#include "tests/engine/recognition/core/lattice.h"
 #include "tests/support/clump_line.h"
 
 namespace zelk::test {
