@@ -322,6 +322,12 @@ bool is_clear_ligature(const GRPNCH& pair) {
                              [&](LANGUAGES language) { return in_alphabet(language, pair.choice->get_ch()); });
 }
 
+// Else the "iO" of "SiO2" is a "Ю".
+bool is_beside_cyrillic_letters(const WORD_CH& reading) {
+  return std::ranges::any_of(reading.string(),
+                             [](char16_t ch) { return ch >= u'А' && ch <= u'ӿ' && !is_one_of(ch, u"юЮ"); });
+}
+
 // Whether they are the same but for ligatures, which the second cuts in two.
 bool joins_ligatures(const WORD_CH& reading, const WORD_CH& cut) {
   const std::span<const GRPNCH> pieces = cut.pairs();
@@ -329,6 +335,7 @@ bool joins_ligatures(const WORD_CH& reading, const WORD_CH& cut) {
   for (const GRPNCH& pair : reading.pairs()) {
     if (at >= pieces.size() || !pair.choice || !pieces[at].choice) return false;
     if (pieces[at].group != pair.group) {
+      if (pair.choice->is_any_of(u"юЮ") && !is_beside_cyrillic_letters(reading)) return false;
       if (!is_clear_ligature(pair) || at + 1 == pieces.size() || pieces[at].group->start != pair.group->start ||
           pieces[++at].group->end != pair.group->end)
         return false;
