@@ -14,7 +14,6 @@
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/image/text_measures.h"
-#include "host/page/preparation/flat_panels.h"
 
 namespace zelk {
 namespace {
@@ -274,7 +273,6 @@ void lighten_dark_panels(CImage& image, int text_height) {
   }
 
   const int white = page_white(image);
-  lighten_flat_panels(image, white, text_height);
   for (const double limit : dark_limits) {
     const int level = static_cast<int>(limit * white);
     CImage dark = ImageCutThreshold(image, level);

@@ -23,6 +23,7 @@
 #include "host/page/preparation/dirt/stamps.h"
 #include "host/page/preparation/dot_matrix.h"
 #include "host/page/preparation/fine_patterns.h"
+#include "host/page/preparation/flat_panels.h"
 #include "host/page/preparation/flatten.h"
 #include "host/page/preparation/large_shapes.h"
 #include "host/page/preparation/letter_boxes.h"
@@ -271,6 +272,8 @@ class Preparation {
   }
 
   void clean(int text_height) {
+    // The greys of a bilevel page are melted engravings.
+    if (!bilevel_input_ && is_grey()) lighten_flat_panels(page_, page_white(page_), text_height);
     lighten_dark_panels(page_, text_height);
     if (is_grey()) {
       settle_large_shapes(page_, text_height);
