@@ -724,6 +724,13 @@ TEST(ExactText, ALargeColouredFigureThatStandsAloneIsReadAndADiscIsNot) {
             "Monday\nLunch with Ada\nMeet Ines Lorenz\nCall Otto Poole\nCall Noel Colonna\n8\n");
 }
 
+// The tail of the dollar sign reaches down to the small line, and both become one region.
+TEST(ExactText, ASmallLineCloseUnderAHugePriceIsNotLost) {
+  const std::vector<Print> prints{
+      {u"Green Tea", 40, 40, 12}, {u"$33.81", 40, 200, 70, 0, sans_bold}, {u"88.85 per kg", 45, 484, 7}};
+  EXPECT_EQ(read_prints({1300, 700}, prints), "Green Tea\n$33.81\n88.85 per kg\n");
+}
+
 TEST(ExactText, PointsBesideAnFAreNotLost) {
   const std::u16string_view text = u"Write to ian.ford@example.org, a.farrell@example.org, or p.ferry@example.org.";
   const PageDesign design{.font = "NimbusRoman-Italic", .points = 10};

@@ -1,8 +1,11 @@
 #include "engine/layout/textlines/grid/clump_grid.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 #include <ranges>
+#include <vector>
 
 #include "engine/layout/records/clump_heights.h"
 #include "engine/layout/records/region_record.h"
@@ -47,6 +50,27 @@ constexpr int max_tiny_marks = 2;
 void take_band_from_box(CLUMP& clump) {
   clump.band_top = clump.box.top;
   clump.band_bottom = clump.box.bottom;
+}
+
+// Of the small letters that one region holds with a word of huge ones, such as the price for a kilogram close under a
+// price. By the height of the latter they would be marks that belong to no line, and get lost.
+std::optional<int> height_of_small_print(const CLUMP_LIST& clumps, int typical_height) {
+  constexpr std::size_t min_letters = 4;
+  constexpr int min_ratio = 4;
+  std::vector<int> small_heights;
+  std::vector<const CLUMP*> huge_letters;
+  for (const CLUMP& clump : clumps) {
+    const int height = clump.box.height();
+    if (height < bkgrid_height_floor || !ChrUIsAlNum(clump.first_char())) continue;
+    if (min_ratio * height <= typical_height) small_heights.push_back(height);
+    if (2 * height > typical_height) huge_letters.push_back(&clump);
+  }
+  // The dashes between the rows of a receipt are fewer than its letters.
+  const bool are_outnumbered = small_heights.size() <= std::max(min_letters, huge_letters.size());
+  if (are_outnumbered || pairs_in_words(std::move(huge_letters)).empty()) return std::nullopt;
+  const auto middle = small_heights.begin() + std::ssize(small_heights) / 2;
+  std::ranges::nth_element(small_heights, middle);
+  return *middle;
 }
 
 int nearest_occupied(const HISTOGRAM& heights, int height) {
@@ -162,6 +186,7 @@ BK_GRID::BK_GRID(const I2BOX& area, int dots_per_inch)
 void BK_GRID::measure_heights(const CLUMP_LIST& clumps) {
   const HeightCensus heights(clumps, box_height, bkgrid_height_floor, bkgrid_large_print_floor);
   typical_height = nearest_occupied(heights.without_leaders, heights.median(/*ignore_leaders=*/true));
+  typical_height = height_of_small_print(clumps, typical_height).value_or(typical_height);
   tall_limit = static_cast<int>(std::ceil(dblmuldbl(typical_height, bkgrid_tall_factor)));
   small_limit = static_cast<int>(dblmuldbl(typical_height, bkgrid_small_factor));
   typical_height = std::max(typical_height, 1);
