@@ -19,9 +19,11 @@
 namespace zelk {
 namespace {
 
-constexpr double palest_ground = 0.8;  // of the page's white; letters on a paler one would hardly show
-constexpr int coarsest_flat = 28;      // the difference between two neighbours
-constexpr int widest_shade = 20;       // of the levels of one ground
+// Of the page's white. Letters on a paler one would hardly show, and a darker one may be the ink of an engraving.
+constexpr double palest_ground = 0.8;
+constexpr double darkest_ground = 0.2;
+constexpr int coarsest_flat = 28;  // the difference between two neighbours
+constexpr int widest_shade = 20;   // of the levels of one ground
 constexpr int least_word_contrast = 50;
 constexpr int soft_rim = 4;  // as wide as a camera blurs the edge of a button
 
@@ -67,17 +69,20 @@ bool may_hold_ground(const CImage& grey, int limit, int text_height) {
   return false;
 }
 
-ZELK_VECTORISED void find_flat_pixels(std::uint8_t* lightest, const std::uint8_t* darkest, int width, int limit) {
+ZELK_VECTORISED void find_flat_pixels(std::uint8_t* lightest, const std::uint8_t* darkest, int width, int min_level,
+                                      int limit) {
   for (int x = 0; x < width; ++x) {
-    lightest[x] = lightest[x] < limit && lightest[x] - darkest[x] <= coarsest_flat ? 0 : 255;
+    const bool is_flat = lightest[x] - darkest[x] <= coarsest_flat;
+    lightest[x] = is_flat && lightest[x] >= min_level && lightest[x] < limit ? 0 : 255;
   }
 }
 
 // The pixels of a shade darker than paper, less the edges of what has it.
-CImage flat_pixels(const CImage& grey, int limit) {
+CImage flat_pixels(const CImage& grey, int min_level, int limit) {
   CImage lightest = local_maximum(grey, 1);
   const CImage darkest = local_minimum(grey, 1);
-  for (int y = 0; y < grey.height(); ++y) find_flat_pixels(lightest.row(y), darkest.row(y), grey.width(), limit);
+  for (int y = 0; y < grey.height(); ++y)
+    find_flat_pixels(lightest.row(y), darkest.row(y), grey.width(), min_level, limit);
   return ImageCutThreshold(lightest, 1);
 }
 
@@ -264,7 +269,8 @@ class FlatPanels {
 void lighten_flat_panels(CImage& grey, int white, int text_height) {
   const int limit = static_cast<int>(palest_ground * white);
   if (!may_hold_ground(grey, limit, text_height)) return;
-  const FlatPanels panels(grey, flat_pixels(grey, limit), text_height);
+  const int min_level = static_cast<int>(darkest_ground * white);
+  const FlatPanels panels(grey, flat_pixels(grey, min_level, limit), text_height);
   if (panels.found()) panels.redraw(grey, white);
 }
 

@@ -68,6 +68,17 @@ TEST(FlatPanels, DarkPrintOnATintIsLeftAloneThoughJpegHasLeftALightRimAroundIt) 
   EXPECT_EQ(ImageHistogram(page), before);
 }
 
+TEST(FlatPanels, TheInkOfAnEngravingIsNoGround) {
+  CImage page({200, 100}, {}, 8);
+  page.FillRect(nullptr, panel_paper);
+  tint(page, {20, 20, 180, 80}, 20);
+  draw_h(page, 40, 40, panel_paper);
+  draw_h(page, 51, 40, panel_paper);
+  const PixelCounts before = ImageHistogram(page);
+  lighten_flat_panels(page, panel_paper, figure_height);
+  EXPECT_EQ(ImageHistogram(page), before);
+}
+
 TEST(FlatPanels, LargePaleFiguresBesideSmallOnesBecomeInkToo) {
   constexpr int pale = 215;
   CImage page({200, 200}, {}, 8);
