@@ -244,10 +244,6 @@ CImage with_edges(const CImage& plain, int text_height, Edges edges) {
   if (edges == Edges::plain) return plain;
   if (edges == Edges::soft) return sharpened(plain, -1);
   const double sharpening = sharpening_for(text_height);
-  if (text_height <= highest_text_with_fine_specks) {
-    const double bearable = sharpening_that_spares_specks(plain);
-    if (bearable < sharpening) return sharpened(plain, bearable);
-  }
   if (text_height <= highest_text_with_faint_hairlines)
     return sharpened(with_hairlines_gathered_in_letters(plain, text_height, sharpening), sharpening);
   return sharpening > 0 ? sharpened(plain, sharpening) : plain;
@@ -271,7 +267,13 @@ CImage flatten(const CImage& grey, int text_height, Edges edges) {
   for (int y = 0; y < grey.height(); ++y) stretch_contrast(levels.row(y), depths.row(y), width, grain, min_range);
   depths.Free();
   darken(levels, pale_grids);
-  return edges == Edges::plain ? std::move(levels) : with_edges(levels, text_height, edges);
+  if (edges == Edges::plain) return std::move(levels);
+  // Scanned paper has grain everywhere, and small worn letters need all the sharpening that they can get.
+  if (edges == Edges::sharp && grain == 0 && text_height <= highest_text_with_fine_specks) {
+    const double bearable = sharpening_that_spares_specks(levels);
+    if (bearable < sharpening_for(text_height)) return sharpened(levels, bearable);
+  }
+  return with_edges(levels, text_height, edges);
 }
 
 }  // namespace zelk
