@@ -133,6 +133,21 @@ bool has_clearer_marks(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
+bool lacks_tail(const GRPNCH& pair) {
+  Flags<SublineDetail> detail;
+  pair.choice->check_sublines(*pair.group, false, pair.group->start->sublines, &detail);
+  return detail.has(SublineDetail::expects_descender) && detail.has(SublineDetail::bottom_too_high);
+}
+
+// On a worn page all classifiers may see a "v" for a "y" without its tail: "nearlv". But "Harlev" is a name, and "prev"
+// is short for something.
+bool is_word_that_lost_tail(const WORD_CH& reading, const GRPNCH& letter) {
+  constexpr std::size_t min_length = 5;
+  const std::u16string& text = reading.string();
+  return reading.from_dictionary() && text.size() >= min_length && std::ranges::all_of(text, ChrUIsLower) &&
+         lacks_tail(letter);
+}
+
 // Whether all classifiers see a letter that the reading has another one for, or cuts in two: "Ferková" is no "Perková",
 // and "kawi" no "kavvi". Whether a ring or a stroke is a letter or a figure is not for them to say. Nor is it on Greek
 // and Cyrillic pages, where answers are rewritten from one script into the other, and "м" and "т" may both be an "m".
@@ -154,7 +169,8 @@ bool loses_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
     if (print.group->flag(CLUMPGRP_FLAGS::chopped)) return false;
     const char16_t read = other->choice->get_ch();
     return other->choice->length() == 1 && read != letter && !ChrUIsDigit(read) &&
-           shape_of({letter}) != shape_of({read}) && print.group->is_agreed(letter, read);
+           shape_of({letter}) != shape_of({read}) && !is_word_that_lost_tail(reading, *other) &&
+           print.group->is_agreed(letter, read);
   });
 }
 
@@ -195,12 +211,6 @@ bool joins_agreed_letters(const WORD_CH& printed, const WORD_CH& reading) {
 }
 
 bool is_out_of_line(const GRPNCH& pair) { return pair.choice->flag(CLASS_CH_FLAGS::bad_sublines); }
-
-bool lacks_tail(const GRPNCH& pair) {
-  Flags<SublineDetail> detail;
-  pair.choice->check_sublines(*pair.group, false, pair.group->start->sublines, &detail);
-  return detail.has(SublineDetail::expects_descender) && detail.has(SublineDetail::bottom_too_high);
-}
 
 bool is_seen_by_all(const GRPNCH& pair) {
   constexpr std::array classifiers{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC, CLASSIFIER_NAME::AMM};
