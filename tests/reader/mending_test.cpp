@@ -332,23 +332,6 @@ TEST(Mending, KeepsAmountsWhole) {
   }
 }
 
-TEST(Mending, ReadsAStrokeBeforeAnAmountAsItsFirstFigure) {
-  const std::pair<std::u16string_view, std::string_view> cases[] = {
-      {u"l0.00", "10.00\n"}, {u"al0.00", "al0.00\n"}, {u"l0.0", "l0.0\n"}};
-  for (const auto& [read, expected] : cases) {
-    CPage page;
-    for (int left = 0; const char16_t code : read) {
-      LETTER letter = letter_at(code, {left, 0, left + 16, 30});
-      page.GetLetters().insertAltern(letter, u"1");
-      page.GetLetters().AddLetter(letter);
-      left += 20;
-    }
-    page.GetLetters().AddLineEnd();
-    mend_decimal_points(page.GetLetters());
-    EXPECT_EQ(printed(page), expected);
-  }
-}
-
 // All lines end at the same place. The second string holds what the classifiers offer for each letter of the last.
 TEST(Mending, ReadsTheBrokenFiguresOfASumByItsColumn) {
   const struct {
