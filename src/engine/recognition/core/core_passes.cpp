@@ -16,7 +16,6 @@
 #include "engine/recognition/core/passes/accents/grave_accents.h"
 #include "engine/recognition/core/passes/accents/overhung_greek.h"
 #include "engine/recognition/core/passes/accents/paired_dots.h"
-#include "engine/recognition/core/passes/cuts/broken_capitals.h"
 #include "engine/recognition/core/passes/cuts/cut_signs.h"
 #include "engine/recognition/core/passes/cuts/swallowed_marks.h"
 #include "engine/recognition/core/passes/cuts/wide_letters.h"
@@ -83,7 +82,6 @@ const Correction<const CorePage> look_alikes[] = {
     {"part_wide_letters", part_wide_letters},
     {"free_swallowed_marks", free_swallowed_marks},
     {"restore_cut_signs", restore_cut_signs},
-    {"rejoin_broken_capitals", [](const CorePage& page) { rejoin_broken_capitals(page.regions); }},
     // A heavy full stop or a small letter?
     {"restore_heavy_stops", [](const CorePage& page) { restore_heavy_stops(page.regions); }},
     // A hyphen or an apostrophe that looks like another character?
