@@ -299,13 +299,17 @@ bool is_worth_recutting(CLUMP* first, const CLUMP* end) {
   return is_suspect && right - first->box.left <= max_width * first->sublines.x_height();
 }
 
-// By the letters that were not cut. No classifier is sure of an upright stroke.
-bool is_clearly_printed(const WORD_CH& reading) {
-  return std::ranges::all_of(reading.pairs(), [](const GRPNCH& pair) {
+// Whether the letters that were not cut are clear, and one of the others is not. No classifier is sure of an upright
+// stroke.
+bool is_miscut_in_clear_print(const WORD_CH& reading) {
+  bool has_doubtful_cut = false;
+  for (const GRPNCH& pair : reading.pairs()) {
+    if (!pair.choice || pair.group->is_clear(pair.choice->get_ch())) continue;
     const bool was_cut = pair.group->clump_count > 1 || pair.group->flag(CLUMPGRP_FLAGS::chopped);
-    return was_cut || !pair.choice || !ChrUIsAlNum(pair.choice->get_ch()) || pair.choice->is_any_of(u"Il1") ||
-           pair.group->is_clear(pair.choice->get_ch());
-  });
+    if (!was_cut && ChrUIsAlNum(pair.choice->get_ch()) && !pair.choice->is_any_of(u"Il1")) return false;
+    has_doubtful_cut |= was_cut;
+  }
+  return has_doubtful_cut;
 }
 
 }  // namespace
@@ -335,7 +339,7 @@ int regroup_stems(WORDGRP& word, const WordContext& context) {
 }
 
 int recut_pieces(WORDGRP& word, const WordContext& context) {
-  if (!is_clearly_printed(*word.hypotheses.front())) return 0;
+  if (!is_miscut_in_clear_print(*word.hypotheses.front())) return 0;
   Repair repair(word, context);
   const CLUMP* end = word.end_clump();
   for (CLUMP* first = word.first_clump(); first && first != end;) {
