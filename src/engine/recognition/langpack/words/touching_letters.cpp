@@ -117,7 +117,7 @@ void replace_low_t_after_r(WORD_CH& reading) {
   }
 }
 
-// Old-style figures have a 0 like the letter o: "4007" came out as "4oo7".
+// Old-style figures have a 0 like the letter o: "4007" would be read as "4oo7".
 void replace_o_amid_figures(WORD_CH& reading) {
   const std::span<GRPNCH> pairs = reading.pairs();
   const auto ch = [&](std::size_t i) { return character(reading, i); };
