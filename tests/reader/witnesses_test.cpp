@@ -127,6 +127,7 @@ TEST(DoubtfulWord, MixesFiguresAndLettersOnlyWhereTheOddsAreClear) {
       {u"t0", {{never, 0, 0}}, u"to"},
       {u"21", {{never, 1.6f, 0}}, u"21"},
       {u"lst", {{never, 0, 2.1f}}, u"1st"},
+      {u"QKTORW", {{0, 1.1f, never}}, u"QKT0RW"},
       {u"7KO", {{0, 1.2f, never}}, u"7K0"},
       {u"I", {{0, never, 0.9f}}, u"I"},
       {u"I", {{0, never, 1.1f}}, u"1"},

@@ -13,14 +13,20 @@ namespace {
 // Below it, the characters stay as recognition read them.
 FLOAT_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
 
-// What it takes besides to put a figure among letters or a letter among figures. The witnesses are asked about each
-// character alone: of a "W.11" on a typewriter whose 1 is an l, only one became a figure, and a "to" became "t0".
+// What it takes besides to put a figure next to a small letter. The witnesses are asked about each character alone: of
+// a "W.11" on a typewriter whose 1 is an l, only one became a figure, and a "to" became "t0".
 FLOAT_THRESHOLD look_alikes_min_odds_of_mixture{"look_alikes_min_odds_of_mixture", 1.5};
 
 // Behind figures, these letters make no mixture.
 constexpr std::u16string_view ordinal_endings[] = {u"st", u"nd", u"rd", u"th", u"er"};
 
 bool is_figure(const Doubt& doubt, std::size_t reading) { return ChrUIsDigit(doubt.kind->readings[reading]); }
+
+bool has_mixture(std::u16string_view word) {
+  return std::ranges::adjacent_find(word, [](char16_t a, char16_t b) {
+           return (ChrUIsDigit(a) && ChrUIsLower(b)) || (ChrUIsLower(a) && ChrUIsDigit(b));
+         }) != word.end();
+}
 
 template <class Test>
 std::size_t best_reading(const Doubt& doubt, Test is_allowed) {
@@ -37,19 +43,19 @@ std::size_t best_reading(const Doubt& doubt, Test is_allowed) {
 
 }  // namespace
 
-DoubtfulWord::DoubtfulWord(std::u16string_view text, std::span<const Doubt> doubts) {
+DoubtfulWord::DoubtfulWord(std::u16string_view text, std::span<const Doubt> doubts) : start_(doubts.front().index) {
   const auto is_in_word = [&](std::size_t at) { return at < text.size() && ChrUIsAlNum(text[at]); };
-  std::size_t start = doubts.front().index;
-  std::size_t end = start + 1;
-  while (is_in_word(start - 1)) --start;  // wraps around before the first character
+  std::size_t end = start_ + 1;
+  while (is_in_word(start_ - 1)) --start_;  // wraps around before the first character
   while (is_in_word(end)) ++end;
   doubts_ = {doubts.begin(), std::ranges::find_if(doubts, [&](const Doubt& doubt) { return doubt.index >= end; })};
-  for (std::size_t at = start; at < end; ++at) {
-    if (std::ranges::find(doubts_, at, &Doubt::index) != doubts_.end()) continue;
-    (ChrUIsDigit(text[at]) ? has_figure_ : has_letter_) = true;
-  }
-  const std::size_t behind = doubts_.back().index + 1;
-  if (std::ranges::count(ordinal_endings, text.substr(behind, end - behind)) > 0) has_letter_ = has_figure_;
+  text_ = text.substr(start_, end - start_);
+  const std::size_t behind = doubts_.back().index + 1 - start_;
+  if (std::ranges::count(ordinal_endings, std::u16string_view(text_).substr(behind)) > 0) text_.resize(behind);
+
+  std::u16string others = text_;
+  for (const Doubt& doubt : doubts_) others[doubt.index - start_] = u' ';
+  is_mixed_ = std::ranges::any_of(others, ChrUIsDigit) && std::ranges::any_of(others, ChrUIsAlpha);
 }
 
 std::vector<std::size_t> DoubtfulWord::judged() const {
@@ -65,7 +71,7 @@ std::vector<std::size_t> DoubtfulWord::judged() const {
     best = std::move(readings);
   };
   propose([](bool) { return true; });
-  if (has_figure_ && has_letter_) return best;
+  if (is_mixed_) return best;
   propose([](bool is_figure) { return is_figure; });
   propose([](bool is_figure) { return !is_figure; });
   return best;
@@ -73,13 +79,12 @@ std::vector<std::size_t> DoubtfulWord::judged() const {
 
 float DoubtfulWord::value_of(std::span<const std::size_t> readings) const {
   float value = 0;
-  bool has_figure = has_figure_;
-  bool has_letter = has_letter_;
+  std::u16string text = text_;
   for (std::size_t i = 0; i < readings.size(); ++i) {
     value += doubts_[i].odds[readings[i]];
-    (is_figure(doubts_[i], readings[i]) ? has_figure : has_letter) = true;
+    text[doubts_[i].index - start_] = doubts_[i].kind->readings[readings[i]];
   }
-  return has_figure && has_letter ? value - static_cast<float>(look_alikes_min_odds_of_mixture) : value;
+  return !is_mixed_ && has_mixture(text) ? value - static_cast<float>(look_alikes_min_odds_of_mixture) : value;
 }
 
 }  // namespace zelk::reader

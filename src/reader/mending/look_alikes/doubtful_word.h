@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -31,8 +32,9 @@ class DoubtfulWord {
   float value_of(std::span<const std::size_t> readings) const;
 
   std::span<const Doubt> doubts_;
-  bool has_figure_ = false;  // beside the doubtful characters, and so is the next
-  bool has_letter_ = false;
+  std::u16string text_;
+  std::size_t start_;      // of the word, where the doubts count from
+  bool is_mixed_ = false;  // whatever the doubtful characters are
 };
 
 }  // namespace zelk::reader
