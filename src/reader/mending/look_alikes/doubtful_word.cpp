@@ -23,9 +23,10 @@ constexpr std::u16string_view ordinal_endings[] = {u"st", u"nd", u"rd", u"th", u
 bool is_figure(const Doubt& doubt, std::size_t reading) { return ChrUIsDigit(doubt.kind->readings[reading]); }
 
 bool has_mixture(std::u16string_view word) {
-  return std::ranges::adjacent_find(word, [](char16_t a, char16_t b) {
-           return (ChrUIsDigit(a) && ChrUIsLower(b)) || (ChrUIsLower(a) && ChrUIsDigit(b));
-         }) != word.end();
+  const bool is_hexadecimal = word.starts_with(u"0x");
+  return !is_hexadecimal && std::ranges::adjacent_find(word, [](char16_t a, char16_t b) {
+                              return (ChrUIsDigit(a) && ChrUIsLower(b)) || (ChrUIsLower(a) && ChrUIsDigit(b));
+                            }) != word.end();
 }
 
 template <class Test>
