@@ -25,7 +25,6 @@
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/recurring_words.h"
-#include "engine/recognition/core/passes/rings/closed_letters.h"
 #include "engine/recognition/core/passes/rings/faded_zeros.h"
 #include "engine/recognition/core/passes/signs/currency_signs.h"
 #include "engine/recognition/core/passes/signs/daggers.h"
@@ -42,6 +41,7 @@
 #include "engine/recognition/core/passes/strokes/figure_slashes.h"
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
+#include "engine/recognition/core/passes/worn_types.h"
 #include "engine/recognition/core/passes/worn_words.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/word_path_search.h"
@@ -142,8 +142,8 @@ const Correction<const CorePage> look_alikes[] = {
     // A point or a comma? The second goes by the figures between them.
     {"restore_worn_commas", [](const CorePage& page) { restore_worn_commas(page.regions); }},
     {"tell_thousands_from_cents", [](const CorePage& page) { tell_thousands_from_cents(page.regions); }},
-    // An "o" or a worn "c"?
-    {"open_closed_letters", open_closed_letters},
+    // An "o" or a worn "c", and the like?
+    {"restore_worn_types", restore_worn_types},
     // What is still in doubt, the page's other words decide.
     {"mend_by_recurring_words", [](const CorePage& page) { mend_by_recurring_words(page.regions); }},
     // Or else the only word that it can be.

@@ -15,7 +15,6 @@
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
 #include "engine/recognition/core/passes/recurring_words.h"
-#include "engine/recognition/core/passes/rings/closed_letters.h"
 #include "engine/recognition/core/passes/rings/faded_zeros.h"
 #include "engine/recognition/core/passes/signs/currency_signs.h"
 #include "engine/recognition/core/passes/signs/ordinal_signs.h"
@@ -30,6 +29,7 @@
 #include "engine/recognition/core/passes/strokes/figure_slashes.h"
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
+#include "engine/recognition/core/passes/worn_types.h"
 #include "engine/recognition/core/passes/worn_words.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
@@ -948,14 +948,15 @@ TEST_F(CorePasses, DecideALoneStrokeByTheNextWord) {
   }
 }
 
-TEST_F(CorePasses, OpenClosedLettersWhereManyWordsNeedIt) {
+TEST_F(CorePasses, RestoreWornTypesWhereManyWordsNeedIt) {
   for (const auto& [text, expected] : {std::pair(u"whioh eduoation muoh speoial oamp", u"camp"),
                                        {u"whioh whioh whioh whioh oamp", u"oamp"},
+                                       {u"eompany eertain speeial reeord", u"record"},
                                        {u"whioh eduoation muoh speoial soon", u"soon"}}) {
     Lattice line(text);
     choose_first_choices(line);
     POLY_BASE_ILIST regions = line.regions();
-    open_closed_letters(CorePage(regions));
+    restore_worn_types(CorePage(regions));
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }
