@@ -48,7 +48,7 @@ bool holds_parted_stems(const CLUMP& clump) {
   return !clump.outlines.empty() && !clump.outlines.has_one_member() && std::ranges::all_of(clump.outlines, is_stem);
 }
 
-// Half a dash is a clear dash, too, and "-I" became "--I".
+// Half a dash is a clear dash, too, and "-I" would become "--I".
 bool is_dash(const CLUMPGRP& group) {
   return group.clump_count == 1 && group.start->outlines.has_one_member() && is_one_of(group.first_char(), u"-–—") &&
          group.box.width() > 2 * group.box.height();
@@ -94,13 +94,23 @@ class Repair {
         chops_ += made;
       }
     }
+    offer_with_next(first, end);
+  }
+
+  // Cuts the pieces from `first` up to `end` along all their seams, and offers each with the one or two that follow.
+  void recut(CLUMP* first, const CLUMP* end) {
+    std::vector<CLUMP*> pieces;
     for (CLUMP& clump : ClumpRun(first, end)) {
-      CLUMPGRP* joined = clump.single_group();
-      for (int more = 0; joined && joined->end && joined->end != end && more < 2; ++more) {
-        CLUMPGRP* next = joined->end->single_group();
-        joined = next ? join(*joined, *next) : nullptr;
-      }
+      const CLUMPGRP& alone = *clump.single_group();
+      if (!alone.is_clear(u'w') && !alone.is_clear(u'W') && !is_clear_capital(alone) && !is_clearly_one_letter(alone))
+        pieces.push_back(&clump);
     }
+    int made = 0;
+    for (CLUMP* piece : pieces)
+      made += chop_mgr.cut_all_seams(*piece, font_, vintage_, context_.classifiers, context_.region);
+    if (made == 0) return;
+    chops_ += made;
+    offer_with_next(first, end);
   }
 
   int finish() {
@@ -156,6 +166,16 @@ class Repair {
     return wanted;
   }
 
+  void offer_with_next(CLUMP* first, const CLUMP* end) {
+    for (CLUMP& clump : ClumpRun(first, end)) {
+      CLUMPGRP* joined = clump.single_group();
+      for (int more = 0; joined && joined->end && joined->end != end && more < 2; ++more) {
+        CLUMPGRP* next = joined->end->single_group();
+        joined = next ? join(*joined, *next) : nullptr;
+      }
+    }
+  }
+
   void mend_broken(CLUMPGRP& group, Neighbours neighbours) {
     CLUMPGRP* joined = try_previous(&group, neighbours.previous);
     if (try_next(&group, neighbours.next) && joined) join_next(*joined, neighbours.next);
@@ -173,7 +193,7 @@ class Repair {
   }
 
   // The rest of its letter may be stuck to a neighbour. But a whole one beside a narrow letter stays, as in "dl.",
-  // which became "cll."
+  // which would become "cll."
   void chop_neighbour_for_join(CLUMPGRP& group, Neighbours neighbours) {
     const auto chopped = [&](CLUMPGRP* neighbour) {
       const int made = is_wide(neighbour) && !is_whole(*neighbour) ? chop(*neighbour) : 0;
@@ -189,21 +209,21 @@ class Repair {
     return group.flag(CLUMPGRP_FLAGS::pcc_certain) && is_clear_capital(group);
   }
 
-  // The foot of a 1 would make a point: "12" became "1.2".
+  // The foot of a 1 would make a point: "12" would become "1.2".
   static bool is_one_beside_figure(const CLUMPGRP& group) {
     const auto is_figure = [](const CLUMP* clump) { return clump && ChrUIsDigit(clump->first_char()); };
     return group.is_clear(u'1') && (is_figure(group.start->previous()) || is_figure(group.end));
   }
 
-  // No dictionary knows the l of "8 l", and its halves are strokes as well: it became "ll".
+  // No dictionary knows the l of "8 l", and its halves are strokes as well: it would become "ll".
   static bool is_clear_stroke(const CLUMPGRP& group) {
     return 2 * group.box.width() < group.box.height() && group.start->outlines.has_one_member() &&
            (group.is_clear(u'l') || group.is_clear(u'I') || group.is_clear(u'1'));
   }
 
-  // No dictionary knows a sign that stands alone, and "†" became "1.", "&" "81" and "±" "-±". Under the slash of "¾,"
-  // a comma may hide, so fractions and percent signs are cut. Nor is a "‰" that was joined from its pieces, which took
-  // the answers of the classifiers away: it became "%o".
+  // No dictionary knows a sign that stands alone, and "†" would become "1.", "&" "81" and "±" "-±". Under the slash of
+  // "¾," a comma may hide, so fractions and percent signs are cut. Nor is a "‰" that was joined from its pieces, which
+  // took the answers of the classifiers away: it would become "%o".
   static bool is_clear_sign(const GRPNCH& pair) {
     constexpr std::u16string_view signs = u"&†‡±≤≥≠≈÷§¶€£₺₽₴№©®‰";
     const char16_t sign = pair.choice->get_ch();
@@ -257,6 +277,41 @@ class Repair {
   int chops_ = 0;
 };
 
+bool is_piece(const CLUMP& clump) {
+  const CLUMPGRP* alone = clump.single_group();
+  return alone && alone->flag(CLUMPGRP_FLAGS::chopped);
+}
+
+// The stem of a "k" or a side of an "X", or what several letters may look like.
+bool may_be_miscut(const CLUMP& clump) {
+  return clump.first_char() == reject_char || is_one_of(clump.first_char(), u"lI|()<>‹›[]{}=œŒ");
+}
+
+// In a blurred line, where nearly all letters touch, more cuts only make more pieces.
+bool is_worth_recutting(CLUMP* first, const CLUMP* end) {
+  constexpr int max_width = 6;  // in x-heights
+  bool is_suspect = false;
+  int right = first->box.right;
+  for (const CLUMP& piece : ClumpRun(first, end)) {
+    is_suspect |= may_be_miscut(piece);
+    right = piece.box.right;
+  }
+  return is_suspect && right - first->box.left <= max_width * first->sublines.x_height();
+}
+
+// Whether the letters that were not cut are clear, and one of the others is not. No classifier is sure of an upright
+// stroke.
+bool is_miscut_in_clear_print(const WORD_CH& reading) {
+  bool has_doubtful_cut = false;
+  for (const GRPNCH& pair : reading.pairs()) {
+    if (!pair.choice || pair.group->is_clear(pair.choice->get_ch())) continue;
+    const bool was_cut = pair.group->clump_count > 1 || pair.group->flag(CLUMPGRP_FLAGS::chopped);
+    if (!was_cut && ChrUIsAlNum(pair.choice->get_ch()) && !pair.choice->is_any_of(u"Il1")) return false;
+    has_doubtful_cut |= was_cut;
+  }
+  return has_doubtful_cut;
+}
+
 }  // namespace
 
 float split_width_limit(const POLY_REGN& region) { return watch_split_width * static_cast<float>(region.unit_width); }
@@ -279,6 +334,21 @@ int regroup_stems(WORDGRP& word, const WordContext& context) {
     const std::size_t first = i;
     while (i < pairs.size() && is_letter_of_stems(pairs[i].choice->get_ch())) ++i;
     if (i - first > 1) repair.regroup_stems(pairs[first].group->start, pairs[i - 1].group->end);
+  }
+  return repair.finish();
+}
+
+int recut_pieces(WORDGRP& word, const WordContext& context) {
+  if (!is_miscut_in_clear_print(*word.hypotheses.front())) return 0;
+  Repair repair(word, context);
+  const CLUMP* end = word.end_clump();
+  for (CLUMP* first = word.first_clump(); first && first != end;) {
+    CLUMP* next = first->next();
+    if (is_piece(*first)) {
+      while (next && next != end && is_piece(*next)) next = next->next();
+      if (is_worth_recutting(first, next)) repair.recut(first, next);
+    }
+    first = next;
   }
   return repair.finish();
 }
