@@ -63,7 +63,7 @@ struct GroundMark {
   std::int64_t sum_of_squares = 0;
 
   bool is_on_even_ground() const {
-    constexpr int greatest_variance = 64;
+    constexpr int greatest_variance = 64;  // in a photograph, grain and lamplight leave some
     return sum_of_squares * samples - sum * sum <= greatest_variance * static_cast<std::int64_t>(samples) * samples;
   }
 };
@@ -180,7 +180,7 @@ class FlatPanels {
 
   // A ground that ends where the light falls off, and not at an edge, would leave half a word behind.
   void drop_cut_grounds() {
-    constexpr int runs_per_cut = 50;
+    constexpr int runs_per_cut = 50;  // photographed posters had 3 to 24, and the bars of tickets no cut at all
     std::vector<int> runs(grounds_.size());
     std::vector<int> cut(grounds_.size());
     areas_.for_each_run([&](int number, int y, const PixelRun& run) {
