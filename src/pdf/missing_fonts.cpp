@@ -1,5 +1,5 @@
 // The widths that the file gives place each letter. A narrower face leaves gaps that are read as spaces, "munic ipa l",
-// and in a wider one the letters run together, so that "125993" was read as "175993".
+// and in a wider one the letters run together, so that "125993" would be read as "175993".
 
 #include "pdf/missing_fonts.h"
 

@@ -1,6 +1,6 @@
 // The title of an upright axis stands so close to the numbers beside it that layout takes the two for one column, and
-// each of its letters for a line: "Thousands" came out as "c", "ro", "o". The file knows better, so these lines are
-// kept out of sight until the rest of the page has been read.
+// each of its letters for a line: "Thousands" would be read as "c", "ro", "o". The file knows better, so these lines
+// are kept out of sight until the rest of the page has been read.
 #include "reader/sideways_lines.h"
 
 #include <ranges>

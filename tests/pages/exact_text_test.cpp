@@ -651,6 +651,17 @@ TEST(ExactText, ClearLettersSignsAndMarksStayWhole) {
       {u"De trein naar Rijmond wacht op Tijs Dijkmans en Gijs Snijders. Zij gaan.",
        LANGUAGES::dutch,
        {.font = "LiberationSerif-Italic", .points = 8, .degradation = ordinary_scan}},
+      {u"Nemecký, Ruský, Čínsky, Estónsky, Afrikánsky, Turecký, Srbský, Poľský.",
+       LANGUAGES::slovak,
+       {.font = "LiberationSans-Regular", .points = 10, .tracking = -0.02f}},
+      {u"Sizes XXL and XXXL, LXX, MXXIV, Maxx and Exxon.", LANGUAGES::english, {.font = "C059-Roman", .points = 9}},
+      // "jany." is as good a word to the search.
+      {u"12 janv., 3 févr., 30 janv., 18 avr., 7 janv.",
+       LANGUAGES::french,
+       {.font = "LiberationSans-Italic", .points = 8, .tracking = -0.02f}},
+      {u"The wells lie at 24°50'49\" N, 85°13'03\" S and 20°25'28\" W.",
+       LANGUAGES::english,
+       {.font = "LiberationSerif-Regular", .points = 10}},
   };
   for (const auto& [text, language, design] : cases) {
     const RenderedPage printed = render_page(text, design);

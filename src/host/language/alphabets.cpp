@@ -79,8 +79,8 @@ const Twins& near_twins_of(LANGUAGES language) { return language == greek ? gree
 
 constexpr char16_t first_foreign_letter = u'Ά';
 
-// Not admitted as guests. Their marks are a tick beside the letter, and none at all: "l'Empire" became "ľEmpire", and
-// "Spanish" with a worn dot "Spanısh".
+// Not admitted as guests. Their marks are a tick beside the letter, and none at all: "l'Empire" would become "ľEmpire",
+// and "Spanish" with a worn dot "Spanısh".
 constexpr std::u16string_view unclear_guests = u"ďľťı";
 
 constexpr std::u16string_view comma_letters = u"șȘțȚ";

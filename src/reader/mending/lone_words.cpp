@@ -27,8 +27,8 @@ double widest_gap_after(const LETTER& letter) {
   return widest_gap * std::max<double>(letter.size, may_be_double ? cap_height_by_width * letter.width : 0);
 }
 
-// A typewriter face leaves more room beside its narrow letters than others leave between words: "parameters" became
-// "pa ramete rs". Its cells tell them from a true space, which in such a face is one more cell.
+// A typewriter face leaves more room beside its narrow letters than others leave between words: "parameters" would
+// become "pa ramete rs". Its cells tell them from a true space, which in such a face is one more cell.
 bool keeps_typewriter_pitch(std::span<const LETTER> line) {
   constexpr std::size_t min_letters = 5;
   // In pitches. An "r" stands 0.17 off, and a space moves a letter by 0.4.

@@ -40,7 +40,7 @@ std::optional<int> take_over_outlines(POLY_REGN& region, bool keep) {
 }
 
 // A region is made of whole cells, and close below a picture it may begin a little under the tops of its letters. The
-// dot of an "i" would then be left outside: "bridge" in a caption came out as "bndge".
+// dot of an "i" would then be left outside: "bridge" in a caption would be read as "bndge".
 void take_marks_beside_letters(POLY_REGN& region, std::span<CLUMP*> clumps) {
   const I2BOX reach = region.box.grown(0, cell_size);
   std::vector<CLUMP*> marks;

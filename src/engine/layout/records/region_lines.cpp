@@ -102,8 +102,8 @@ BaselinePair line_pair_baselines(const TEXT_LINE& first, const TEXT_LINE& second
 //
 // A longer line that runs into the rows of this one, or that follows in larger print, belongs to another text. A line
 // in smaller print is taken only when the row has nothing better. It must be found all the same, since the region is
-// split there: on a faxed page, scraps below a line of text would else lower its heights, and "GNU-Pascal-Compiler" was
-// read as "GNu-pascabcompaer".
+// split there: on a faxed page, scraps below a line of text would else lower its heights, and "GNU-Pascal-Compiler"
+// would be read as "GNu-pascabcompaer".
 LineBelow find_line_below(LineSearch search, TEXT_LINE& line, double skew) {
   const BK_LINE& record = *bk_line(line);
   const double xheight = main_heights(line).xheight;

@@ -67,7 +67,7 @@ bool CLUMPGRP::pcc_is_sure_of(char16_t ch) const {
   if (!choice || !choice->is(ch)) return false;
   if (flag(CLUMPGRP_FLAGS::pcc_certain)) return true;
   // On a Cyrillic page it is never quite sure of an "m", which may be an italic "т", but of its shape. Without this,
-  // ".com" was read as ".corn".
+  // ".com" would be read as ".corn".
   constexpr int max_distance_of_m = 70;
   return ch == u'm' && choice->distance <= max_distance_of_m && find_member(choices, [](const CLASS_CH& other) {
            return other.classifier == CLASSIFIER_NAME::PCC && other.is(u'т');

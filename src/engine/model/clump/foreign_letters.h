@@ -6,11 +6,11 @@
 namespace zelk {
 
 // Whether two classifiers agree on such a letter. The first one, CSEL, knows few of them, and without its vote a wide
-// one seems to be several: "Ще" became "IЦе", and "Юдин" "I-Один".
+// one seems to be several: "Ще" would become "IЦе", and "Юдин" "I-Один".
 bool is_clear_foreign_letter(const CLUMPGRP& group);
 
 // An "œ" of a French page that CSEL sees, and PCC at least among others. Its halves are sound letters, too, and make
-// words: "sœur" became "soeur" or "sceur".
+// words: "sœur" would become "soeur" or "sceur".
 bool is_ligature(const CLUMPGRP& group);
 
 }  // namespace zelk

@@ -228,7 +228,7 @@ const CLASS_CH* CLUMPGRP::sure_quote() const {
   return pcc && pcc->distance < min_guess_distance && pcc->is_any_of(u"'\"‘’“”") ? pcc : nullptr;
 }
 
-// Many typefaces taper their straight marks as well, and PCC knows those: "no" came out as ”no”.
+// Many typefaces taper their straight marks as well, and PCC knows those: "no" would be read as ”no”.
 int CLUMPGRP::quote_side() const {
   const CLASS_CH* mark = sure_quote();
   if (!mark) return quote_wider_part(*start);

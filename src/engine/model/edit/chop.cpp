@@ -78,7 +78,8 @@ std::unique_ptr<POLY_STEP> copy_for_seam(POLY_STEP& outline, CHOP_PT_LIST& seam)
 }
 
 // Gives the pieces of a trial cut something to be judged next to. It has all answers of the clump it stands for: the
-// first classifier knows few Cyrillic letters, and beside a reject any piece seems broken. "также" became "таюке".
+// first classifier knows few Cyrillic letters, and beside a reject any piece seems broken. "также" would become
+// "таюке".
 std::unique_ptr<CLUMP> stand_in_for(const CLUMP* clump) {
   auto copy = clump ? std::make_unique<CLUMP>(*clump) : std::make_unique<CLUMP>();
   if (clump) copy->box = clump->box;

@@ -46,7 +46,7 @@ FontMeasure pitch_window(const HISTOGRAM& histogram) {
 }
 
 // In Garamond, "11" takes three quarters of the room of "99". Measured by the mean of both, a 9 seems to stand a space
-// apart: "1991" came out as "19 91".
+// apart: "1991" would be read as "19 91".
 bool is_one_narrower(const HISTOGRAM& beside_one, const HISTOGRAM& without_one) {
   constexpr int min_pairs = 5;
   // Garamond has 0.86, and faces whose figures are all alike 0.95 and more. In broken print, the halves of a 0 pass for
@@ -108,8 +108,8 @@ FontMeasure FONT_STAT::compute_space_stats(const HISTOGRAM& spaces) const {
 }
 
 // A typewriter face that was not known as such, as small capitals and light italics often are, has wider spaces than
-// the band allows for. What lies in the band is then the room beside its narrow letters, and "Zimmermann" became "Z
-// immermann". In other type, at most a third of the spaces are so wide.
+// the band allows for. What lies in the band is then the room beside its narrow letters, and "Zimmermann" would become
+// "Z immermann". In other type, at most a third of the spaces are so wide.
 bool FONT_STAT::has_wide_spaces() const {
   constexpr int min_count = 500;  // a space within the font counts ten times
   return wide_space_histogram.total_count() >= std::max(min_count, 2 * space_histogram.total_count());

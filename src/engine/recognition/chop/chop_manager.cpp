@@ -2,6 +2,8 @@
 
 #include "engine/recognition/chop/chop_manager.h"
 
+#include <algorithm>
+
 #include "engine/geometry/region/region.h"
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/chop/projection/projection_chopper.h"
@@ -22,6 +24,25 @@ DEBUGCLASS vpchop_debug_control{"vpchop_debug_control", CDM_DISABLE};
 enum ChopState { by_truth = 0, by_separation = 2, by_seam = 3, by_projection = 4 };
 
 bool is_unread(const CLUMPGRP& group) { return group.choices.empty() || group.first_char() == reject_char; }
+
+// Between two outlines of the clump, or else along its best seam that leaves no sliver. Answers the right piece, or
+// null.
+CLUMP* cut_off(CLUMP& clump, POLY_REGN& region) {
+  constexpr int sliver_share = 6;  // of the x-height
+  CLUMPGRP* group = clump.single_group();
+  if (!group) return nullptr;
+  CLUMP_IT it = region.clumps.at(&clump);
+  const bool has_accent = std::ranges::any_of(
+      clump.outlines, [&](const POLY_BASE& outline) { return outline.box.bottom <= clump.box.centre_y(); });
+  if (!has_accent) {
+    if (std::optional<ChopProposal> gap = sep_chop_group(*group)) return sep_chop_clump(clump, *gap, it, region);
+  }
+  const int margin = clump.sublines.x_height() / sliver_share;
+  while (std::optional<ChopProposal> seam = vchop_chop_vec(*group)) {
+    if (crosses_columns(*seam, clump.box, margin)) return vchop_chop_clump(clump, *seam, it, region);
+  }
+  return nullptr;
+}
 
 }  // namespace
 
@@ -67,6 +88,18 @@ int CHOP_MGR::chop_group(CLUMPGRP& group, int font, int vintage, CLASS_MGR& clas
     if (width > min_width && width < group.box.width() && is_unread(*piece)) {
       cuts += chop_group(*piece, font, vintage, classifiers, region, min_width);
     }
+  }
+  return cuts;
+}
+
+int CHOP_MGR::cut_all_seams(CLUMP& clump, int font, int vintage, CLASS_MGR& classifiers, POLY_REGN& region) const {
+  CLUMP* rest = cut_off(clump, region);
+  if (!rest) return 0;
+  int cuts = 1;
+  for (CLUMP* piece : {&clump, rest}) {
+    piece->single_group()->set_vintage(vintage);
+    langpack.classify_and_prune(*piece->single_group(), nullptr, font, classifiers, region);
+    cuts += cut_all_seams(*piece, font, vintage, classifiers, region);
   }
   return cuts;
 }

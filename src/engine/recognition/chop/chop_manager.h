@@ -24,6 +24,8 @@ class CHOP_MGR {
   // what they make with the rest of the candidate, become classified candidates. Returns the number of cuts.
   int chop_group(CLUMPGRP& group, int font, int vintage, CLASS_MGR& classifiers, POLY_REGN& region,
                  int min_width) const;
+  // Cuts the clump along all the seams that it has left. Each piece becomes a classified candidate.
+  int cut_all_seams(CLUMP& clump, int font, int vintage, CLASS_MGR& classifiers, POLY_REGN& region) const;
   static bool chopper_available(const CLUMPGRP& group) { return group.chopper() < slot_count; }
 
   // Cuts and joins the range so that its candidates spell the text. If that cannot be done, no clump is cut and no

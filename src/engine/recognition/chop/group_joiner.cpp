@@ -50,16 +50,19 @@ bool is_fraction_before_point(const CLUMPGRP& left, const CLUMPGRP& right) {
   return top && is_one_of(top->get_ch(), u"½¼¾") && is_point(right);
 }
 
-// As in "t.a.v." and "€,", which became "ta.v." and "€". The foot that broke off a "t" makes it no worse.
-bool is_stop_behind_letter(const CLUMPGRP& joined, const CLUMPGRP& letter, const CLUMPGRP& stop) {
+// As in "t.a.v." and "€,", which became "ta.v." and "€", before the tail of the j in "italic, jagged", and in the angle
+// 85°13'03". The foot that broke off a "t" makes it no worse.
+bool is_mark_beside_character(const CLUMPGRP& joined, const CLUMPGRP& character, const CLUMPGRP& mark) {
   // By CSEL. With the foot, letters lose 1 or gain, and with a stop they lose 10 or more.
   constexpr int min_loss = 8;
-  const CLASS_CH* best = letter.first_choice_of(CLASSIFIER_NAME::PCC);
-  const CLASS_CH* alone = letter.first_choice_of(CLASSIFIER_NAME::CSEL);
+  const CLASS_CH* best = character.first_choice_of(CLASSIFIER_NAME::PCC);
+  const CLASS_CH* alone = character.first_choice_of(CLASSIFIER_NAME::CSEL);
   const CLASS_CH* together = joined.first_choice_of(CLASSIFIER_NAME::CSEL);
-  return (stop.is_clear(u'.') || stop.is_clear(u',')) && best && alone && together && letter.is_clear(best->get_ch()) &&
-         (ChrUIsAlpha(best->get_ch()) || is_currency_sign(best->get_ch())) &&
-         together->distance >= alone->distance + min_loss;
+  if (!best || !alone || !together || !character.is_clear(best->get_ch())) return false;
+  const bool is_letter = ChrUIsAlpha(best->get_ch()) || is_currency_sign(best->get_ch());
+  const bool is_apart =
+      is_letter ? mark.is_clear(u'.') || mark.is_clear(u',') : ChrUIsDigit(best->get_ch()) && mark.is_clear(u'\'');
+  return is_apart && together->distance >= alone->distance + min_loss;
 }
 
 // As in "1800-t.", which became "18004."
@@ -162,8 +165,9 @@ CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vinta
   langpack.classify_and_prune(*joined, nullptr, font, classifiers, region);
   if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right) ||
       is_fraction_before_point(left, right) || is_point_between_initials(left, right) ||
-      is_hyphen_before_t(left, right) || is_stop_behind_letter(*joined, left, right) ||
-      is_stop_before_bracket(left, right) || (!has_greek_accents() && is_opening_quote(left, right, *joined))) {
+      is_hyphen_before_t(left, right) || is_mark_beside_character(*joined, left, right) ||
+      is_mark_beside_character(*joined, right, left) || is_stop_before_bracket(left, right) ||
+      (!has_greek_accents() && is_opening_quote(left, right, *joined))) {
     left.start->groups.erase(joined);
     return nullptr;
   }

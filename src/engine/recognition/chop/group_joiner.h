@@ -10,11 +10,11 @@ class CLASS_MGR;
 class POLY_REGN;
 
 // Whether the first of two candidates is a quote before the other, going by how CSEL reads them alone and joined.
-// "‘I'll" came out as "Tll", and "‘come" as "tome". The left arm of a broken "T" looks like a quote as well, but is
-// hardly apart from its stem, and the two read better together.
+// "‘I'll" would be read as "Tll", and "‘come" as "tome". The left arm of a broken "T" looks like a quote as well, but
+// is hardly apart from its stem, and the two read better together.
 bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPGRP& joined);
 
-// As in "N.V.)", which became "N.V)": the stop makes the bracket no worse.
+// As in "N.V.)", which would become "N.V)": the stop makes the bracket no worse.
 bool is_stop_before_bracket(const CLUMPGRP& mark, const CLUMPGRP& bracket);
 
 // The new candidate over both, classified and scored; null when joining is off or it scores too badly.

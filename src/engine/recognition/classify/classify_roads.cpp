@@ -1,8 +1,8 @@
 // Who is asked about a candidate character, and in which order.
 //
 // Blocking needs a rough answer about every clump, and goes from CSEL to PCC to ZPX only as far as it must. What CSEL
-// rejects is mostly a piece of a letter or several that touch, and is left to be mended: read as it stands, "and"
-// became "aild". The recognition core wants all opinions on the candidates that stay in doubt, since the language pack
+// rejects is mostly a piece of a letter or several that touch, and is left to be mended: read as it stands, "and" would
+// become "aild". The recognition core wants all opinions on the candidates that stay in doubt, since the language pack
 // weighs them against each other.
 
 #include <algorithm>

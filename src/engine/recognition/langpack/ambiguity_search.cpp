@@ -1,6 +1,6 @@
 // Walks the choices of consecutive candidates through a trie of the strings that are often misread. Only what the print
-// leaves open is offered its look-alikes. The dictionaries lack many names and would make words of them: "Siena" became
-// "Sierra", and "Jones" on a Spanish page "Jorres".
+// leaves open is offered its look-alikes. The dictionaries lack many names and would make words of them: "Siena" would
+// become "Sierra", and "Jones" on a Spanish page "Jorres".
 
 #include "engine/recognition/langpack/ambiguity_search.h"
 
@@ -194,8 +194,8 @@ void follow_reading(std::span<const GRPNCH> pairs, const TRIE& table, bool offer
 }  // namespace
 
 bool has_clear_shape(const CLUMPGRP& group) {
-  // Touching letters that pass for one are at 84 or more in 13 faces. The "d" of a French "dans" is at 40, and became
-  // "cl" to make a word.
+  // Touching letters that pass for one are at 84 or more in 13 faces. The "d" of a French "dans" is at 40, and would
+  // become "cl" to make a word.
   constexpr int max_clear_distance = 45;
   if (is_clearly_one_letter(group)) return true;
   if (group.flag(CLUMPGRP_FLAGS::chopped)) return false;  // half of an "o" is as clear a "c" as any
@@ -246,7 +246,7 @@ void ambig_best_path(const WORD_CH& reading) {
     if (!pair.group->is_space())
       walk(*pair.group, *confusions.get_head(), *pair.group->start, reading.pairs().back().group->end);
   }
-  // The dictionaries lack many names, and would make others of them: "Petaling" became "Retorting".
+  // The dictionaries lack many names, and would make others of them: "Petaling" would become "Retorting".
   const bool may_be_name = std::ranges::any_of(reading.string(), ChrUIsUpper);
   for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
     follow_reading(reading.pairs().subspan(i), reading_confusions, false);

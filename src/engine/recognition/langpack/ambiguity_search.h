@@ -32,11 +32,11 @@ CLASS_CH& correct_to(std::u16string_view text, CLUMPGRP& group);
 void read_as(std::u16string_view text, GRPNCH& character, WORD_CH& word);
 
 // An m, a d, a b, an ñ or an ü that is no "rn", "cl", "lo", "rí" or "ii" set close. Any of them can be cut so: "mg/L"
-// came out as "rng/L", "Thom" as "Thorn", "dass" as "class", a variable d as "cl", "Dña." as "Dría." and "für" as
+// would be read as "rng/L", "Thom" as "Thorn", "dass" as "class", a variable d as "cl", "Dña." as "Dría." and "für" as
 // "fiir".
 bool is_clearly_one_letter(const CLUMPGRP& group);
 // An H or a W on which the classifiers agree. It is no reason to cut it that a narrow figure stands beside it: "H1Z"
-// came out as "FI1Z". Within a word it may still be the "VV" of "SAVVY".
+// would be read as "FI1Z". Within a word it may still be the "VV" of "SAVVY".
 bool is_clear_capital(const CLUMPGRP& group);
 
 }  // namespace zelk

@@ -26,7 +26,7 @@ std::u16string roman_numeral(int number) {
   return std::u16string(number / 10, u'X') + units[number % 10];
 }
 
-// Those that look like no word. "µg/L" was read as "pg/L", a millionth of that, and "mg/dL" as "mg/clL".
+// Those that look like no word. "µg/L" would be read as "pg/L", a millionth of that, and "mg/dL" as "mg/clL".
 void add_units(TRIE& words) {
   constexpr std::array amounts{u"g", u"mg", u"µg", u"ng", u"mol", u"mmol", u"µmol", u"nmol"};
   constexpr std::array volumes{u"l", u"L", u"dl", u"dL", u"ml", u"mL"};

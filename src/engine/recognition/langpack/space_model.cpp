@@ -80,7 +80,7 @@ std::optional<float> tail_reach(const GapSide& side, const FONT_STAT& font, bool
 }
 
 // How far the hook of an "f" hangs over the figure after it. The gap tables go by faces with a short hook, but that of
-// Garamond reaches over most of a space: "of 1950" came out as "of1950".
+// Garamond reaches over most of a space: "of 1950" would be read as "of1950".
 float hook_reach(const GapSide& side) {
   const CLUMPGRP& group = *side.group;
   const Sublines& sublines = group.start->sublines;
@@ -153,7 +153,7 @@ void allow_for_broad_digits(const GapSide& left, const GapSide& right, Spacing& 
 }
 
 // The space between two figures is no narrower than others, or half as wide where it parts thousands. One loose pair of
-// italic figures would else make a space of every gap in a number: "1959" came out as "19 5 9".
+// italic figures would else make a space of every gap in a number: "1959" would be read as "19 5 9".
 bool knows_digit_space(const FONT_STAT& font, const Spacing& spacing) {
   return font.digit_gap.count > 0 && 2 * font.digit_gap.mean >= spacing.space;
 }

@@ -1,5 +1,5 @@
 // Accepts runs of digits with single marks between them (amounts, dates, times, ranges, fractions, telephone
-// numbers), with a sign and a currency before them or a unit after.
+// numbers, angles), with a sign and a currency before them or a unit after.
 
 #include "host/language/machines/token_machine.h"
 
@@ -15,6 +15,10 @@ constexpr std::u16string_view apostrophes = u"'’";
 
 // Marks the digits after a point, which no fraction follows: "27.3⅜" is a misread "27.3%".
 constexpr std::uint32_t after_point = 0x8000;
+
+// Marks the figures of an angle such as 52°31'12", where an apostrophe or a quotation mark may follow each number.
+constexpr std::uint32_t in_angle = 0x4000;
+constexpr std::uint32_t angle_joint = 4;
 
 // Three figures follow the apostrophe of a Swiss "1'250.50". How many are still to come stands above the last one.
 constexpr std::uint32_t thousands_joint = 3;
@@ -59,9 +63,14 @@ void continue_lead(std::uint32_t seen, MachineStep& step) {
   if (step.ch == u'.') step.offer(reading_at(Phase::number_joint), MachineType::uncounted);
 }
 
-void continue_digits(char16_t last_digit, MachineStep& step) {
+void continue_digits(std::uint32_t position, MachineStep& step) {
+  const auto last_digit = static_cast<char16_t>(position & ~(after_point | in_angle));
+  const bool has_minutes = (position & in_angle) != 0;
   step.offer_closing();
-  if (step.is_any_of(apostrophes)) step.offer(reading_at(Phase::number_joint, thousands_joint), MachineType::joiner);
+  if (step.ch == u'°' || (has_minutes && step.is_any_of(apostrophes)))
+    step.offer(reading_at(Phase::number_joint, angle_joint), MachineType::joiner);
+  if (!has_minutes && step.is_any_of(apostrophes))
+    step.offer(reading_at(Phase::number_joint, thousands_joint), MachineType::joiner);
   if (step.is_any_of(separators)) step.offer(reading_at(Phase::number_joint, step.joint()), MachineType::joiner);
   for (std::uint32_t i = 0; i < std::size(units); ++i) {
     if (units[i].text.front() == step.ch && is_one_of(last_digit, units[i].after)) {
@@ -82,12 +91,15 @@ void advance_number(TokenReading reading, MachineStep& step) {
     if (is_decimal && step.is_any_of(fractions)) return;
     const std::uint32_t to_come = figures_to_come(phase, reading.position);
     const std::uint32_t left = to_come > 0 ? to_come - 1 : 0;
-    step.offer(reading_at(Phase::digits, step.ch | (is_decimal ? after_point : 0) | left << to_come_shift),
+    const bool is_angle = phase == Phase::number_joint ? reading.position == angle_joint
+                                                       : phase == Phase::digits && (reading.position & in_angle);
+    step.offer(reading_at(Phase::digits,
+                          step.ch | (is_decimal ? after_point : 0) | (is_angle ? in_angle : 0) | left << to_come_shift),
                MachineType::digit, left == 0);
   } else if (figures_to_come(phase, reading.position) > 0) {
     return;
   } else if (phase == Phase::digits) {
-    continue_digits(static_cast<char16_t>(reading.position & ~after_point), step);
+    continue_digits(reading.position, step);
   } else if (phase != Phase::number_joint) {
     continue_lead(phase == Phase::number_lead ? reading.position : 0, step);
   } else if (reading.position == hyphen_joint && step.ch == line_feed) {

@@ -287,6 +287,34 @@ TEST_F(LanguagePack, NoListedWordReplacesLettersThatAllClassifiersSee) {
   EXPECT_EQ(word.hypotheses.front()->string(), u"w");
 }
 
+// "Harlev" is a name, but "everv" a word whose "y" has lost its tail.
+TEST_F(LanguagePack, AListedWordMayLackTheTailOfALetter) {
+  test::ClumpLine worn = test::ClumpLine::of_boxes(
+      {{5, 10, 15, 20}, {17, 10, 27, 20}, {29, 10, 39, 20}, {41, 10, 51, 20}, {53, 10, 63, 20}}, {20, 10, 5, 25});
+  worn.break_words(10);
+  WORD_CH_LIST& readings = worn.word(0).hypotheses;
+  for (const CLASSIFIER_NAME classifier : {CSEL, PCC, AMM}) worn.group(4).choices.emplace_back(u'v', classifier, 0);
+  const auto read = [&](std::u16string_view text, WordSource source, int last_lp) {
+    std::vector<GRPNCH> pairs;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+      worn.group(i).segmentation_lp = 0;
+      pairs.push_back({&worn.group(i), worn.group(i).choices.emplace_back(text[i], RCOMB, i == 4 ? last_lp : 0)});
+    }
+    WORD_CH& reading = *readings.emplace_back();
+    reading.setup(pairs);
+    reading.source = source;
+    return &reading;
+  };
+  for (const auto& [print, listed, winner] :
+       {std::tuple(u"everv", u"every", u"every"), {u"Arlev", u"Arley", u"Arlev"}}) {
+    readings.clear();
+    read(print, WordSource::TOPCHOICE, -1000)->word_lp = -200000;
+    read(listed, WordSource::SYS_DICT, -150000);
+    model.order_word_poset(readings);
+    EXPECT_EQ(readings.front()->string(), winner);
+  }
+}
+
 // The list has "Hartmans", but not "Hartman".
 TEST_F(LanguagePack, NoListedWordReplacesACommaThatFitsTheLineBetter) {
   WORDGRP& word = line.word(1);

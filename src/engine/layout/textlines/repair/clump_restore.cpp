@@ -72,7 +72,7 @@ class LineRestorer {
   }
 
   // A short flat piece between the letters is a dash or an underscore. That of a typewriter reaches a little under
-  // them, and a thin one may have lost a row of pixels: "daniel_wilson" came out as "daniel wilson".
+  // them, and a thin one may have lost a row of pixels: "daniel_wilson" would be read as "daniel wilson".
   void restore_dashes() {
     constexpr double max_overlap = 0.25;
     CLUMP_LIST dashes = line_.aside_flat.extract_if([&](const CLUMP& clump) {

@@ -224,7 +224,7 @@ bool FIXED_PITCH_STRATEGY::is_space_of_other_face(const CLUMP& left, const CLUMP
 }
 
 CLUMP_SPACE FIXED_PITCH_STRATEGY::gap_class(int, const CLUMP& left, int, const CLUMP& right) {
-  // Two thin signs leave as much room as a space, and "||" became "| |". But a space puts them two pitches apart.
+  // Two thin signs leave as much room as a space, and "||" would become "| |". But a space puts them two pitches apart.
   constexpr double widest_step = 1.25;
   const double step = right.box.centre_x() - left.box.centre_x();
   if (step <= widest_step * pitch_) return CLUMP_SPACE::none;

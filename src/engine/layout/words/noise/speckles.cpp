@@ -198,7 +198,7 @@ bool is_legible(const CLUMP& clump) {
 }
 
 // What is left of a broken character without them may look like nothing at all, and is then left out: on a worn page,
-// "1939," was read as "193,".
+// "1939," would be read as "193,".
 void put_specks_back(CLUMP& clump, POLY_REGN& region, int known_specks) {
   while (region.noise_clumps.size() > known_specks) {
     const std::unique_ptr<CLUMP> speck = region.noise_clumps.pop_back();

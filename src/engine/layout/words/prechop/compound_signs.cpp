@@ -25,8 +25,8 @@ bool stand_around_slash(const CLUMP_IT& it) {
          slash.left - above.right <= eighth && below.left - slash.right <= eighth;
 }
 
-// The figures of a fraction and the rings of some percent signs stand free of the stroke: "3½" came out as "31/2", and
-// "8.4%" as "8.40/0". What the pieces are read as tells little, for they are too small: a 3 passes for a tick.
+// The figures of a fraction and the rings of some percent signs stand free of the stroke: "3½" would be read as "31/2",
+// and "8.4%" as "8.40/0". What the pieces are read as tells little, for they are too small: a 3 passes for a tick.
 void join_around_slash(CLUMP_IT& it, POLY_REGN& region) {
   constexpr std::u16string_view signs = u"½¼¾⅓⅔⅛⅜⅝⅞%";
   if (it->is_space() || !reads(it[1], u"/") || !it[2] || it[2]->is_space() || !stand_around_slash(it)) return;
@@ -38,8 +38,8 @@ void join_around_slash(CLUMP_IT& it, POLY_REGN& region) {
   if (is_one_of(sign, signs) && second_answer && second_answer->is(sign)) make_join_permanent(std::move(joined), it);
 }
 
-// The last ring of "‰" stands free of the others, and "3 ‰" came out as "3 %o". PCC takes a colon for one, too: "6%:"
-// came out as "6‰". But a colon is narrow.
+// The last ring of "‰" stands free of the others, and "3 ‰" would be read as "3 %o". PCC takes a colon for one, too:
+// "6%:" would be read as "6‰". But a colon is narrow.
 bool is_last_ring(const CLUMP* clump, const CLUMP& sign) {
   if (!clump || clump->is_space() || !are_close(sign, *clump)) return false;
   const int quarter = sign.box.height() / 4;

@@ -1,8 +1,8 @@
 // Cuts and joins what can be told from single characters, before any word is read.
 //
-// A clump that is hardly one whole letter is cut where its pieces read best: "walking" came out as "walleng". One that
-// is hardly complete is joined with its neighbour: "programming" came out as "progranuning". If the neighbour may be a
-// piece as well, all three are tried, since a broken m can have more than two: "time" became "thne".
+// A clump that is hardly one whole letter is cut where its pieces read best: "walking" would be read as "walleng". One
+// that is hardly complete is joined with its neighbour: "programming" would be read as "progranuning". If the neighbour
+// may be a piece as well, all three are tried, since a broken m can have more than two: "time" would become "thne".
 //
 // Ways of segmenting are compared by the mean score of their characters, each weighted by its perimeter.
 
@@ -97,7 +97,7 @@ std::unique_ptr<CLUMPGRP> best_join_of_two(const CLUMPGRP& first, const CLUMPGRP
 }
 
 // Worn small print leaves of an apostrophe no more than its head, a dot as high as the capitals. With the stem before
-// it that is an "F" or an "r" to all classifiers but PCC, which knows how such letters break: "l'image" became
+// it that is an "F" or an "r" to all classifiers but PCC, which knows how such letters break: "l'image" would become
 // "Fimage".
 bool is_head_of_apostrophe(const CLUMP& mark, const CLUMPGRP& joined) {
   constexpr int max_distance = 60;  // of PCC's answer; broken letters have up to 50
@@ -133,7 +133,7 @@ std::unique_ptr<CLUMPGRP> best_join_of_three(const CLUMPGRP& first, const CLUMPG
   return with_head > with_tail && is_worth_joining(with_head, apart) ? std::move(head) : nullptr;
 }
 
-// "un" and "nu" may break into four stems, of which three together look like an "m": "une" became "tme".
+// "un" and "nu" may break into four stems, of which three together look like an "m": "une" would become "tme".
 std::unique_ptr<CLUMPGRP> first_pair_of_four_stems(const CLUMP_IT& it, POLY_REGN& region) {
   constexpr std::u16string_view stems = u"Il1ı|";
   constexpr int count = 4;
@@ -185,8 +185,8 @@ bool is_stop_under_arm(const CLUMPGRP& letter, const CLUMPGRP& mark, const CLUMP
   return point && stands_under_arm(*point, *letter.start) && (has_accent(letter) || !needs_stop(letter, mark, joined));
 }
 
-// Old figures hang below the line and reach under the point or comma before them: "5.34" became "534", and "2,541"
-// became "2641". The foot that broke off a figure is needed to read it well.
+// Old figures hang below the line and reach under the point or comma before them: "5.34" would become "534", and
+// "2,541" would become "2641". The foot that broke off a figure is needed to read it well.
 bool is_point_before_digit(const CLUMPGRP& mark, const CLUMPGRP& digit, const CLUMPGRP& joined) {
   const POLY_STEP* point = point_of(mark);
   const CLASS_CH* alone = digit.choices.front();
@@ -207,15 +207,15 @@ bool ends_numeral(const CLUMP_IT& stem) {
          (!is_ink(after) || begins_word(*after) || is_one_of(after->first_char(), u",;:)"));
 }
 
-// In worn tables a 4 may be no more than its stem, which looks like an "L" with the point after it: "354.02" became
-// "35L02". So does the end of an italic "II.".
+// In worn tables a 4 may be no more than its stem, which looks like an "L" with the point after it: "354.02" would
+// become "35L02". So does the end of an italic "II.".
 bool is_point_after_stem(const CLUMP_IT& it, const CLUMPGRP& mark, const CLUMPGRP& joined) {
   const POLY_STEP* point = point_of(mark);
   if (!point || joined.first_char() != u'L' || !has_size_and_place_of_stop(*point, mark.start->sublines)) return false;
   return (is_ink(it[-1]) && ChrUIsDigit(it[-1]->groups.front()->first_char())) || ends_numeral(it);
 }
 
-// A stop and the capital of the next sentence make the shape of another letter: ". Invoice" became "Лnvoice".
+// A stop and the capital of the next sentence make the shape of another letter: ". Invoice" would become "Лnvoice".
 bool is_stop_before_word(const CLUMPGRP& mark, const CLUMPGRP& next) {
   // In x-heights. The foot that broke off a letter lies close to it. Roboto leaves 0.6 after a stop.
   constexpr double widest_break = 0.3;
@@ -269,8 +269,8 @@ bool follows_figure(const CLUMP& clump) {
   return !begins_word(clump) && is_ink(before) && ChrUIsDigit(before->groups.front()->first_char());
 }
 
-// "rn" set close looks like an "m", and "cl" like a "d": "burns" came out as "bums", and "club" as "dub". The numeral
-// II looks like a "П", and "||" like an H. Only the word can tell, and its search can still join the two.
+// "rn" set close looks like an "m", and "cl" like a "d": "burns" would be read as "bums", and "club" as "dub". The
+// numeral II looks like a "П", and "||" like an H. Only the word can tell, and its search can still join the two.
 bool may_be_two_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLUMPGRP& joined) {
   // In x-heights. A letter that broke at 300 dpi shows a gap of 0.05, and "rn" in small print one of 0.09.
   constexpr double widest_break = 0.07;
@@ -286,7 +286,7 @@ bool may_be_two_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLU
   const double widest = widest_break * left.sublines.x_height();
   // The long serifs of an italic "II" leave no gap across the slant, but one in each row.
   if (read(stems, stems, u"ПпНнИиШшΠπΗ")) return left.horz_gap(right) > widest;
-  // The bar of an H is the first to fade: "HAVE" became "I lAVE". But in worn ledgers "8811" became "88H".
+  // The bar of an H is the first to fade: "HAVE" would become "I lAVE". But in worn ledgers "8811" would become "88H".
   if (read(stems, stems, u"HN")) {
     return (goes_below_line(left) || are_in_numeral(left, right) || follows_figure(left)) &&
            left.horz_gap(right) > widest;

@@ -67,8 +67,8 @@ void curl(CLUMP& clump, const QuoteForms& forms) {
   group.set_flag(CLUMPGRP_FLAGS::forced, group.sure_quote() || !group.first_choice_of(CLASSIFIER_NAME::PCC));
 }
 
-// Where the hairline of a "?" wears through, its ball passes for a quotation mark: "meeting?" came out as "meeting‘?".
-// A real one closes the word, or begins one, or stands as high as the "?".
+// Where the hairline of a "?" wears through, its ball passes for a quotation mark: "meeting?" would be read as
+// "meeting‘?". A real one closes the word, or begins one, or stands as high as the "?".
 bool join_ball_of_question_mark(CLUMP_IT& it, POLY_REGN& region) {
   constexpr int min_gaps_before_word = 3;  // in an x-height
   if (!starts_with_any(it[1], u"?") || gap_between(*it, *it[1]) > 1 || it->box.top <= it[1]->box.top ||
@@ -97,7 +97,7 @@ void fix_tick(CLUMP_IT& it, POLY_REGN& region) {
 }
 
 // In italics, the upper dot of a colon leans so far to the right that it may be a clump of its own, which passes for a
-// quotation mark: "Motto:" came out as "Motto.“".
+// quotation mark: "Motto:" would be read as "Motto.“".
 void fix_colon(CLUMP_IT& it, POLY_REGN& region) {
   const CLUMP* upper = it[1];
   if (!reads(upper, ticks) || !have_like_heights(*it, *upper) || upper->box.bottom >= it->box.top ||

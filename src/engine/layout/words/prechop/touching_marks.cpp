@@ -49,8 +49,8 @@ void part_mark(CLUMP_IT& it, const POLY_STEP& mark, MarkSide side, POLY_REGN& re
   part_clump(it, {.doubled_position = position}, region, is_right);
 }
 
-// Of the two ticks of a straight quotation mark, one alone may hang over the letter: '"Apply"' came out as "'Apply"".
-// Those of "','" have a comma between them and stand further apart.
+// Of the two ticks of a straight quotation mark, one alone may hang over the letter: '"Apply"' would be read as
+// "'Apply"". Those of "','" have a comma between them and stand further apart.
 bool completes_quote(const CLUMP* other, const I2BOX& tick) {
   if (!reads(other, ticks)) return false;
   const I2BOX& box = other->box;
@@ -121,7 +121,7 @@ bool closes_single_quotation(const CLUMP& mark) {
 }
 
 // The ticks around the commas of "','", "'A','B'" and '"A","B"' are no pairs. Behind a figure, ticks may be what is
-// left of a fraction: "2¾," came out as "227,".
+// left of a fraction: "2¾," would be read as "227,".
 bool may_close_double_quotation(const CLUMP* tick) {
   return reads(tick, ticks) && !begins_word(*tick) && !ChrUIsDigit(tick->previous()->first_char()) &&
          !closes_single_quotation(*tick) && !completes_quote(tick->previous(), tick->box);
@@ -188,7 +188,7 @@ void part_stops(POLY_REGN& region) {
   }
 }
 
-// In small narrow type, "782.79" came out as "78279".
+// In small narrow type, "782.79" would be read as "78279".
 void part_decimal_points(POLY_REGN& region) {
   // Under the bowl of a 9, such a mark is a speck. A run of touching figures reads as nothing yet.
   const auto has_left_arm = [](const CLUMP& clump) {

@@ -14,7 +14,7 @@ void part_decimal_points(POLY_REGN& region);
 // The two marks would pass for a colon or get lost.
 void return_accents(POLY_REGN& region);
 // Gives back to an italic "i" or "j" the dot that leans over the "j" behind it. Its stem would pass for a "t" or an
-// "I", and "Zij" became "Zy".
+// "I", and "Zij" would become "Zy".
 void return_dots(POLY_REGN& region);
 // An apostrophe from the "L" over whose foot it stands, which would be read as the letter alone.
 void part_apostrophes(POLY_REGN& region);

@@ -1,9 +1,9 @@
 // Letter heights for text that does not show them all.
 //
 // Only letters such as "x" show the x-height, and only those such as "H" the cap height. A page number, a heading in
-// capitals or a bullet lacks one or both, and a short word may have too few letters to be sure. Without help, "No" was
-// read as "NO" and "foo2()" as "f002()". What is missing is taken from text of the same size: in the line, the region,
-// the other regions, and the page as a whole, in this order. What no other text shows follows from the usual
+// capitals or a bullet lacks one or both, and a short word may have too few letters to be sure. Without help, "No"
+// would be read as "NO" and "foo2()" as "f002()". What is missing is taken from text of the same size: in the line, the
+// region, the other regions, and the page as a whole, in this order. What no other text shows follows from the usual
 // proportions of print.
 
 #include "engine/layout/words/sublines/height_resolution.h"

@@ -47,7 +47,7 @@ void resolve_page_word(const POLY_BASE_ILIST& regions, BK_WORD_LIST& page_words)
 }
 
 // The typical height of a region is only a rough x-height; a measured one that is anywhere near it is better. Where a
-// column holds nothing but "0", it is the height of the figures, and they were read as "o".
+// column holds nothing but "0", it is the height of the figures, and they would be read as "o".
 void replace_guessed_xheight(BK_WORD& word, const BK_REGN& region, const BK_WORD_LIST& page_words) {
   const BK_WORD& region_word = *region.height_words.front();
   const bool is_of_one_height = region_word.xheight_count == 0 && region_word.capheight_count > 0;

@@ -115,8 +115,8 @@ class LineCleaner {
     }
   }
 
-  // A scan loses the hairline of a 2 in thin type. Without its foot it looks like a 9: "2023" came out as "9093". What
-  // is over an underline reaches down to the baseline.
+  // A scan loses the hairline of a 2 in thin type. Without its foot it looks like a 9: "2023" would be read as "9093".
+  // What is over an underline reaches down to the baseline.
   bool is_foot_of_letter(const CLUMP& bar, double baseline) const {
     constexpr double max_width = 1.25;  // in x-heights
     constexpr double min_lift = 0.1;    // likewise

@@ -218,8 +218,8 @@ void delete_dead_chops(SeamSearch& search) {
 }
 
 // Each piece must be more than twice as wide as the stretch in which the two overlap. Just twice is enough if one leans
-// over the other, as a slash does over the 1 that it touches: without a cut, "/1987" became "h987". Nothing that is low
-// and narrow leans so, such as the foot of a 2.
+// over the other, as a slash does over the 1 that it touches: without a cut, "/1987" would become "h987". Nothing that
+// is low and narrow leans so, such as the foot of a 2.
 void find_useful_chops(POLY_STEP& outline, int x_height) {
   const bool is_wide = outline.box.width() > x_height;
   for (CHOP_DETAIL& point : Details(outline)) {

@@ -118,7 +118,7 @@ FONT_STAT* likelier_neighbour(const WORDBRK& run, NeighbourFonts neighbours) {
 }
 
 // A listing may be numbered in smaller print. In the font of its numbers, the letters would be as tall as capitals:
-// "logo" was read as "l0g0", and "symbol" as "SyMbOl".
+// "logo" would be read as "l0g0", and "symbol" as "SyMbOl".
 FONT_STAT* fallback_font(const WORDBRK& run, FONT_STAT* own, FONT_STAT* neighbour) {
   return own && word_heights_nearer(run, *own, *neighbour) ? own : neighbour;
 }

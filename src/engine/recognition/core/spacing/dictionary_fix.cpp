@@ -66,7 +66,7 @@ char16_t char_at(const WORD_CH& reading, int position) {
 }
 
 // An "l" or a digit may be a misread one. But "ll" ends many a name that no dictionary has, and could pass for a
-// numeral: "Tidewell" came out as "TideweII".
+// numeral: "Tidewell" would be read as "TideweII".
 bool may_be_capital(char16_t ch, char16_t next) {
   return ch == u'l' ? next != u'l' : !ChrUIsLower(ch) && (ChrUIsUpper(ch) || ChrUIsDigit(ch));
 }

@@ -238,16 +238,17 @@ bool closes_up(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar&
   return ends_line || right.group->box.left - left.group->box.right <= max_share * room_behind;
 }
 
-// Where the dictionaries cannot tell, as in the date "03. 11." and the list "13, 1" too, the bare gap does. The gap
-// tables allow for much room beside a "1" and a sign. In ten faces spaces have 0.8 of their usual width there, and the
-// room beside the "1" of "494f15" up to 0.7.
+// Where the dictionaries cannot tell, as in the date "03. 11." and the lists "13, 1" and "Zulia, Vargas" too, the bare
+// gap does. The gap tables allow for much room beside a "1" and a sign. In ten faces spaces have 0.8 of their usual
+// width there, and the room beside the "1" of "494f15" up to 0.7.
 bool is_bare_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   const float min_share = left.choice->is(u',') && !right.choice->is(u'1') ? min_share_behind_comma : 0.76f;
   const bool is_one_in_code = (left.choice->is(u'1') && ChrUIsAlpha(right.choice->get_ch())) ||
                               (right.choice->is(u'1') && ChrUIsAlpha(left.choice->get_ch()));
   const bool may_end_number = left.choice->is_any_of(u".,") && ChrUIsDigit(right.choice->get_ch());
-  return !is_one_in_code && (may_end_number || is_unknown_to_dictionaries(left, right)) && is_in_text(left) &&
-         gap.leaning(gap.wider()) > -spacing_z_margin &&
+  const bool parts_list = left.choice->is(u',') && ChrUIsAlpha(right.choice->get_ch());
+  return !is_one_in_code && (may_end_number || parts_list || is_unknown_to_dictionaries(left, right)) &&
+         is_in_text(left) && gap.leaning(gap.wider()) > -spacing_z_margin &&
          static_cast<float>(ink_gap(left, right)) >= min_share * gap.model.space;
 }
 

@@ -20,8 +20,8 @@ bool is_inside_spaced_out_number(float pitch, const PlacedChar& left, const Plac
 
 // In a poor scan of thin type, no more may be left of a 1 or a 4 than its stem, which passes for any upright stroke.
 bool may_be_bare_stem(const PlacedChar& letter, float digit_pitch);
-// The room beside such a stem is no space where a figure stands in the next cell: "03.06.24" came out as "03.06.2 1",
-// and "(4,860.22)" as "( 1,860.22)". False if it may be one.
+// The room beside such a stem is no space where a figure stands in the next cell: "03.06.24" would become
+// "03.06.2 1", and "(4,860.22)" "( 1,860.22)". False if it may be one.
 bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit);
 
 // Whether a point, comma or hyphen between two digits belongs to one number with both.

@@ -94,13 +94,23 @@ class Repair {
         chops_ += made;
       }
     }
+    offer_with_next(first, end);
+  }
+
+  // Cuts the pieces from `first` up to `end` along all their seams, and offers each with the one or two that follow.
+  void recut(CLUMP* first, const CLUMP* end) {
+    std::vector<CLUMP*> pieces;
     for (CLUMP& clump : ClumpRun(first, end)) {
-      CLUMPGRP* joined = clump.single_group();
-      for (int more = 0; joined && joined->end && joined->end != end && more < 2; ++more) {
-        CLUMPGRP* next = joined->end->single_group();
-        joined = next ? join(*joined, *next) : nullptr;
-      }
+      const CLUMPGRP& alone = *clump.single_group();
+      if (!alone.is_clear(u'w') && !alone.is_clear(u'W') && !is_clear_capital(alone) && !is_clearly_one_letter(alone))
+        pieces.push_back(&clump);
     }
+    int made = 0;
+    for (CLUMP* piece : pieces)
+      made += chop_mgr.cut_all_seams(*piece, font_, vintage_, context_.classifiers, context_.region);
+    if (made == 0) return;
+    chops_ += made;
+    offer_with_next(first, end);
   }
 
   int finish() {
@@ -154,6 +164,16 @@ class Repair {
     const bool wanted = group && next && may_join(*group, group->box.right >= next->box.left);
     if (wanted) join_next(*group, next);
     return wanted;
+  }
+
+  void offer_with_next(CLUMP* first, const CLUMP* end) {
+    for (CLUMP& clump : ClumpRun(first, end)) {
+      CLUMPGRP* joined = clump.single_group();
+      for (int more = 0; joined && joined->end && joined->end != end && more < 2; ++more) {
+        CLUMPGRP* next = joined->end->single_group();
+        joined = next ? join(*joined, *next) : nullptr;
+      }
+    }
   }
 
   void mend_broken(CLUMPGRP& group, Neighbours neighbours) {
@@ -257,6 +277,37 @@ class Repair {
   int chops_ = 0;
 };
 
+bool is_piece(const CLUMP& clump) {
+  const CLUMPGRP* alone = clump.single_group();
+  return alone && alone->flag(CLUMPGRP_FLAGS::chopped);
+}
+
+// The stem of a "k" or a side of an "X", or what several letters may look like.
+bool may_be_miscut(const CLUMP& clump) {
+  return clump.first_char() == reject_char || is_one_of(clump.first_char(), u"lI|()<>‹›[]{}=œŒ");
+}
+
+// In a blurred line, where nearly all letters touch, more cuts only make more pieces.
+bool is_worth_recutting(CLUMP* first, const CLUMP* end) {
+  constexpr int max_width = 6;  // in x-heights
+  bool is_suspect = false;
+  int right = first->box.right;
+  for (const CLUMP& piece : ClumpRun(first, end)) {
+    is_suspect |= may_be_miscut(piece);
+    right = piece.box.right;
+  }
+  return is_suspect && right - first->box.left <= max_width * first->sublines.x_height();
+}
+
+// By the letters that were not cut. No classifier is sure of an upright stroke.
+bool is_clearly_printed(const WORD_CH& reading) {
+  return std::ranges::all_of(reading.pairs(), [](const GRPNCH& pair) {
+    const bool was_cut = pair.group->clump_count > 1 || pair.group->flag(CLUMPGRP_FLAGS::chopped);
+    return was_cut || !pair.choice || !ChrUIsAlNum(pair.choice->get_ch()) || pair.choice->is_any_of(u"Il1") ||
+           pair.group->is_clear(pair.choice->get_ch());
+  });
+}
+
 }  // namespace
 
 float split_width_limit(const POLY_REGN& region) { return watch_split_width * static_cast<float>(region.unit_width); }
@@ -279,6 +330,21 @@ int regroup_stems(WORDGRP& word, const WordContext& context) {
     const std::size_t first = i;
     while (i < pairs.size() && is_letter_of_stems(pairs[i].choice->get_ch())) ++i;
     if (i - first > 1) repair.regroup_stems(pairs[first].group->start, pairs[i - 1].group->end);
+  }
+  return repair.finish();
+}
+
+int recut_pieces(WORDGRP& word, const WordContext& context) {
+  if (!is_clearly_printed(*word.hypotheses.front())) return 0;
+  Repair repair(word, context);
+  const CLUMP* end = word.end_clump();
+  for (CLUMP* first = word.first_clump(); first && first != end;) {
+    CLUMP* next = first->next();
+    if (is_piece(*first)) {
+      while (next && next != end && is_piece(*next)) next = next->next();
+      if (is_worth_recutting(first, next)) repair.recut(first, next);
+    }
+    first = next;
   }
   return repair.finish();
 }

@@ -16,6 +16,10 @@ int repair_word_segmentation(WORDGRP& word, const WordContext& context);
 // faces do when they are scanned, nothing else shows which belong together: "found" was read as "fotmd".
 int regroup_stems(WORDGRP& word, const WordContext& context);
 
+// The best cut may run through a letter: where the arms of two X's or of "ky" touch, the strokes cross in a narrower
+// place. So the pieces are cut along their other seams as well, and taken together in every way.
+int recut_pieces(WORDGRP& word, const WordContext& context);
+
 // Joins neighbours that may be the pieces of one letter, whatever their scores.
 int join_suspect_pairs(WORDGRP& word, const WordContext& context);
 

@@ -47,6 +47,7 @@ std::optional<int> best_score(const WORDGRP& word) {
 
 // Offers more choices to a word that the dictionaries do not know.
 void widen_choices(WORDGRP& word, const WordContext& context) {
+  if (!word.hypotheses.empty() && recut_pieces(word, context) > 0) read_again(word, context);
   if (word.water.state() != WATER_STATE::nothing_to_repair) {
     if (add_word_descender_alternatives(word, context.region)) read_again(word, context);
   } else if (watch_use_ambigs) {

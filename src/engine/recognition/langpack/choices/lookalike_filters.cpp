@@ -217,7 +217,7 @@ StrokeReadings LANGPACK::il1_filter(const CLUMPGRP& group, NUM_CHOP_TYPE mode, i
   const FONT_STAT* stats = font_mgr.nfont_from_index(font);
   StrokeReadings shape =
       group.analyse_I_top(stats ? stats->italic_vect() : upright_slant, current_lang_ == LANGUAGES::polish);
-  // The long serifs of a typewriter's I pass for a bar: "Irena" became "łrena".
+  // The long serifs of a typewriter's I pass for a bar: "Irena" would become "łrena".
   if (shape.has(StrokeReading::barred_l) && group.is_clear(u'I')) return keep;
   if (mode == NUM_CHOP_TYPE::numeric) shape.set(StrokeReading::one);
   // In small type the flag of an "l" blurs into the serifs of an "I", and no dictionary could then mend "purpIe".

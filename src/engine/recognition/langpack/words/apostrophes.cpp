@@ -32,7 +32,7 @@ bool is_split_spelling(std::u16string_view text, std::u16string_view word) {
 }
 
 // Which form is printed is for the classifiers to say, not for the words. To these an apostrophe suits any word, but a
-// small raised figure none: "44 km²," came out as "44 km’,".
+// small raised figure none: "44 km²," would be read as "44 km’,".
 bool has_worse_form(const WORD_CH& reading, const WORD_CH& meant) {
   constexpr std::u16string_view raised_figures = u"023456789";
   const auto agree = [&](char16_t a, char16_t b) {

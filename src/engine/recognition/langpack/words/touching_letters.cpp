@@ -62,7 +62,31 @@ bool has_clear_rn(const WORD_CH& reading) {
   return false;
 }
 
+// Whether they are the same but for a clear "w" that was cut into halves. Each is as good a "v", and names and codes
+// with a "w" are in no dictionary: "Luvvo", "VVL12".
+bool has_w_for_halves(const WORD_CH& reading, const WORD_CH& meant) {
+  const auto are_halves = [](const GRPNCH& left, const GRPNCH& right) {
+    return left.choice->is_any_of(u"vV") && right.choice && *left.choice == *right.choice &&
+           right.group->box.left <= left.group->box.right;
+  };
+  const std::span<const GRPNCH> pairs = reading.pairs();
+  std::size_t at = 0;
+  for (const GRPNCH& whole : meant.pairs()) {
+    if (at >= pairs.size() || !pairs[at].choice || !whole.choice) return false;
+    if (pairs[at].group == whole.group) {
+      if (*pairs[at++].choice != *whole.choice) return false;
+      continue;
+    }
+    if (at + 1 >= pairs.size() || !are_halves(pairs[at], pairs[at + 1])) return false;
+    const bool covers = whole.group->start == pairs[at].group->start && whole.group->end == pairs[at + 1].group->end;
+    if (!covers || !whole.choice->is_any_of(u"wW") || !whole.group->is_clear(whole.choice->get_ch())) return false;
+    at += 2;
+  }
+  return at == pairs.size() && pairs.size() > meant.pairs().size();
+}
+
 bool is_look_alike(const WORD_CH& reading, const WORD_CH& meant) {
+  if (!reading.from_dictionary() && has_w_for_halves(reading, meant)) return true;
   if (meant.word_class == WordClass::PURENUM || meant.word_class == WordClass::UNITNUM) {
     if (!has_letter_for(u"11", u'n', reading.string(), meant.string())) return false;
     for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
@@ -117,7 +141,7 @@ void replace_low_t_after_r(WORD_CH& reading) {
   }
 }
 
-// Old-style figures have a 0 like the letter o: "4007" came out as "4oo7".
+// Old-style figures have a 0 like the letter o: "4007" would be read as "4oo7".
 void replace_o_amid_figures(WORD_CH& reading) {
   const std::span<GRPNCH> pairs = reading.pairs();
   const auto ch = [&](std::size_t i) { return character(reading, i); };

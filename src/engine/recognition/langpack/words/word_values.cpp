@@ -29,7 +29,7 @@ namespace {
 INT_THRESHOLD langpack_conf_mode{"langpack_conf_mode", 1};
 
 // The share of its letters' score that counts when a reading is ranked. To a word tree all letters that fit badly are
-// alike: without this share "EUR" was read as "FUR", though the "F" had one chance in 700. With a share of 1, worn
+// alike: without this share "EUR" would be read as "FUR", though the "F" has one chance in 700. With a share of 1, worn
 // print gets non-words for words, as "eame" for "came".
 FLOAT_THRESHOLD langpack_rank_class_share{"langpack_rank_class_share", 0.3f};
 
@@ -98,7 +98,7 @@ bool puts_figure_for_letter(const WORD_CH& printed, const WORD_CH& reading) {
   return false;
 }
 
-// Whether a character that fits badly stands for several that are clear: "1851-A" became "18514".
+// Whether a character that fits badly stands for several that are clear: "1851-A" would become "18514".
 bool joins_clear_characters(const WORD_CH& printed, const WORD_CH& reading) {
   return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& joined) {
     if (!joined.choice || LANGPACK::class_seg_lp(*joined.choice, joined.group) > -min_misfit_of_letter) return false;
@@ -133,6 +133,21 @@ bool has_clearer_marks(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
+bool lacks_tail(const GRPNCH& pair) {
+  Flags<SublineDetail> detail;
+  pair.choice->check_sublines(*pair.group, false, pair.group->start->sublines, &detail);
+  return detail.has(SublineDetail::expects_descender) && detail.has(SublineDetail::bottom_too_high);
+}
+
+// On a worn page all classifiers may see a "v" for a "y" without its tail: "nearlv". But "Harlev" is a name, and "prev"
+// is short for something.
+bool is_word_that_lost_tail(const WORD_CH& reading, const GRPNCH& letter) {
+  constexpr std::size_t min_length = 5;
+  const std::u16string& text = reading.string();
+  return reading.from_dictionary() && text.size() >= min_length && std::ranges::all_of(text, ChrUIsLower) &&
+         lacks_tail(letter);
+}
+
 // Whether all classifiers see a letter that the reading has another one for, or cuts in two: "Ferková" is no "Perková",
 // and "kawi" no "kavvi". Whether a ring or a stroke is a letter or a figure is not for them to say. Nor is it on Greek
 // and Cyrillic pages, where answers are rewritten from one script into the other, and "м" and "т" may both be an "m".
@@ -154,7 +169,8 @@ bool loses_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
     if (print.group->flag(CLUMPGRP_FLAGS::chopped)) return false;
     const char16_t read = other->choice->get_ch();
     return other->choice->length() == 1 && read != letter && !ChrUIsDigit(read) &&
-           shape_of({letter}) != shape_of({read}) && print.group->is_agreed(letter, read);
+           shape_of({letter}) != shape_of({read}) && !is_word_that_lost_tail(reading, *other) &&
+           print.group->is_agreed(letter, read);
   });
 }
 
@@ -195,12 +211,6 @@ bool joins_agreed_letters(const WORD_CH& printed, const WORD_CH& reading) {
 }
 
 bool is_out_of_line(const GRPNCH& pair) { return pair.choice->flag(CLASS_CH_FLAGS::bad_sublines); }
-
-bool lacks_tail(const GRPNCH& pair) {
-  Flags<SublineDetail> detail;
-  pair.choice->check_sublines(*pair.group, false, pair.group->start->sublines, &detail);
-  return detail.has(SublineDetail::expects_descender) && detail.has(SublineDetail::bottom_too_high);
-}
 
 bool is_seen_by_all(const GRPNCH& pair) {
   constexpr std::array classifiers{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC, CLASSIFIER_NAME::AMM};
@@ -254,9 +264,9 @@ bool loses_point(const WORD_CH& printed, const WORD_CH& reading) {
 }
 
 // No list holds all words. Where the letters speak clearly for one that it lacks, its neighbour was not printed:
-// "François" became "Français". In worn print a "c" may pass for an "e" almost as clearly, and a "y" for a "v". There
-// the neighbour is only refused if the letters printed follow each other as well as its own do: "impostare" is a word,
-// but "eountry" is not. Where letters touch, as in "l·l", the classifiers have no say.
+// "François" would become "Français". In worn print a "c" may pass for an "e" almost as clearly, and a "y" for a "v".
+// There the neighbour is only refused if the letters printed follow each other as well as its own do: "impostare" is a
+// word, but "eountry" is not. Where letters touch, as in "l·l", the classifiers have no say.
 bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   constexpr int max_misfit_by_wear = 253000;  // of a "c" read as "e"; an "o" of "Verona" misfits an "e" by 255000
   const bool is_number = std::ranges::none_of(reading.string(), ChrUIsAlpha);
@@ -270,8 +280,8 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   if (!reading.from_dictionary() && puts_figure_for_letter(printed, reading)) return true;
   const int misfit = word_ch_delta(reading, &printed);
   if (misfit <= langpack_rank_tolerated_misfit) return false;
-  // Any figures make a number, so it vouches for none of them: "10c" became "100". But the last figure of a worn "2.78"
-  // looked like an "S".
+  // Any figures make a number, so it vouches for none of them: "10c" would become "100". But the last figure of a worn
+  // "2.78" looked like an "S".
   if (misfit > min_misfit_of_letter && is_number) return true;
   if (misfit > max_misfit_by_wear && !has_look_alike(reading)) return true;
   return flow_of_letters(printed.string()) >= flow_of_letters(reading.string());
@@ -298,8 +308,8 @@ std::u16string without_ligatures(std::u16string text) {
   return text;
 }
 
-// A letter that is new to the page counts as a poor one, and its halves may fit better: "sœur" became "sceur". A word
-// of such halves is no plain one: "dvi" is not the number "clvi". The lists have "soeur", too.
+// A letter that is new to the page counts as a poor one, and its halves may fit better: "sœur" would become "sceur". A
+// word of such halves is no plain one: "dvi" is not the number "clvi". The lists have "soeur", too.
 void put_plain_words_first(RankValues& values) {
   const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
   if (best == values.end()) return;
@@ -347,7 +357,7 @@ bool joins_ligatures(const WORD_CH& reading, const WORD_CH& cut) {
   return at == pieces.size();
 }
 
-// The first "æ" of a page is new to it, and its halves fit better: "Kærvej" became "Kaervej", and "июл." "инэл.".
+// The first "æ" of a page is new to it, and its halves fit better: "Kærvej" would become "Kaervej", and "июл." "инэл.".
 void put_ligatures_first(RankValues& values) {
   const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
   if (best == values.end()) return;

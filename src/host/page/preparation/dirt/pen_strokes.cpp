@@ -252,8 +252,8 @@ bool has_bowl(const CImage& shapes, const tagRECT& box) {
   });
 }
 
-// The long tail of an old-style "Q" runs on under the next letters, and without it "Questo" became "Ouesto". What is
-// drawn round a word also goes over it, and a slash through it.
+// The long tail of an old-style "Q" runs on under the next letters, and without it "Questo" would become "Ouesto". What
+// is drawn round a word also goes over it, and a slash through it.
 std::set<int> letters_with_long_tails(const Components& ink, const std::vector<tagRECT>& marks, ImageSize page) {
   std::map<int, std::vector<tagRECT>> rooms_over_tails;
   for (int number = 0; number < ink.size(); ++number) {

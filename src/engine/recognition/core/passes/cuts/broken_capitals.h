@@ -6,7 +6,7 @@
 namespace zelk {
 
 // Reads "B" for "13" where PCC sees it in the two together. CSEL sees a B in any 1 that stands close to a 3: the number
-// 25132 came out as "25B2".
+// 25132 would be read as "25B2".
 void rejoin_broken_capitals(const POLY_BASE_ILIST& regions);
 
 }  // namespace zelk

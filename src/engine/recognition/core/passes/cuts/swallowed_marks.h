@@ -1,5 +1,5 @@
 // A hyphen that touches the letter beside it is mostly read as part of that letter, and the dictionaries are content:
-// "co-ordination" came out as "coordination", and the Czech "je-li" as "jeli".
+// "co-ordination" would be read as "coordination", and the Czech "je-li" as "jeli".
 #pragma once
 
 #include "engine/recognition/core/core_page.h"

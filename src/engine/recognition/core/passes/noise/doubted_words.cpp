@@ -13,8 +13,7 @@ namespace zelk {
 namespace {
 
 constexpr double height_tolerance = 1.6;
-constexpr double widest_gap = 1.2;      // in heights of the sound word
-constexpr int min_letter_lp = -130000;  // dirt is read less surely
+constexpr double widest_gap = 1.2;  // in heights of the sound word
 
 bool is_noise(const ChosenWord& chosen) { return chosen.word->flag(WORDGRP_FLAGS::noise); }
 
@@ -27,8 +26,7 @@ bool has_characters(const ChosenWord& chosen, int min_count) {
   const auto is_plain = [&](const GRPNCH& pair) {
     return is_character(pair) && !is_upright_stroke(pair.choice->get_ch());
   };
-  return std::ranges::count_if(pairs, is_character) >= min_count && std::ranges::any_of(pairs, is_plain) &&
-         chosen.reading->worst_ch_lp() >= min_letter_lp;
+  return std::ranges::count_if(pairs, is_character) >= min_count && std::ranges::any_of(pairs, is_plain);
 }
 
 // Specks and strokes pass for one letter, but seldom for two.

@@ -36,7 +36,7 @@ std::span<GRPNCH> find_amount(std::span<GRPNCH> pairs) {
 }
 
 // A 6 or a 9 that has lost its right side looks like a C as well, but a stroke half-way up still runs into that side.
-// "18.36" became "18.30", which looks right. The dot of some typewriter zeros is there too, and leaves them a C.
+// "18.36" would become "18.30", which looks right. The dot of some typewriter zeros is there too, and leaves them a C.
 bool is_open_half_way_up(const CLUMPGRP& piece) {
   PIXELS picture;
   piece.render(picture);

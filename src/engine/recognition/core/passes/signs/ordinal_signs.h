@@ -1,5 +1,5 @@
-// The small signs behind an ordinal number or an abbreviation look like other, commoner ones: "7.º" was read as "7.°"
-// or "7.2", "Dr.ª" as "Dr.a" and the Greek "Α΄" as "Α'".
+// The small signs behind an ordinal number or an abbreviation look like other, commoner ones: "7.º" would be read as
+// "7.°" or "7.2", "Dr.ª" as "Dr.a" and the Greek "Α΄" as "Α'".
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"

@@ -1,5 +1,5 @@
-// In small scans a comma is often no larger than a point: "6,750.97" came out as "6.750.97", and the German "6.750,97"
-// likewise.
+// In small scans a comma is often no larger than a point: "6,750.97" would be read as "6.750.97", and the German
+// "6.750,97" likewise.
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"

@@ -1,4 +1,5 @@
-// A typewriter's full stop can be a heavy blot or a worn ring: "help." came out as "helpo", and "3." as "30" or "3°".
+// A typewriter's full stop can be a heavy blot or a worn ring: "help." would be read as "helpo", and "3." as "30" or
+// "3°".
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"

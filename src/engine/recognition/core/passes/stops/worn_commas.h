@@ -1,5 +1,5 @@
-// In scans of thin and small type, most commas lose their tails: "Vigo, Osaka, Jena" came out as "Vigo. Osaka. Jena",
-// and "p.n.e.," as "p.n.e..".
+// In scans of thin and small type, most commas lose their tails: "Vigo, Osaka, Jena" would become
+// "Vigo. Osaka. Jena", and "p.n.e.," "p.n.e..".
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"

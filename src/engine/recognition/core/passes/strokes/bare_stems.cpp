@@ -76,7 +76,7 @@ std::optional<double> common_distance(std::vector<double>& distances) {
 constexpr double max_stem_width = 0.45;
 
 // A 1 that has kept its flag covers two fifths of its box. In TeX Gyre Adventor it stands as far to the right as the
-// stem of a 4, and "141.87" became "444.87".
+// stem of a 4, and "141.87" would become "444.87".
 bool is_bare_stem(const CLUMPGRP& group, double pitch) {
   constexpr double min_ink_share = 0.45;
   return group.box.width() <= max_stem_width * pitch && group.ink_share() >= min_ink_share;
@@ -89,7 +89,8 @@ constexpr double min_shift_of_four = 0.115;
 constexpr double max_shift_of_four = 0.25;
 
 // Some faces move a point closer to a 1 than to other figures. There it does not tell where a stem stands in its cell:
-// in TeX Gyre Adventor "81,055" became "84,055". So the page's own 1s have to show that the point keeps its distance.
+// in TeX Gyre Adventor "81,055" would become "84,055". So the page's own 1s have to show that the point keeps its
+// distance.
 class PointBesideOnes {
  public:
   void add(double shift_of_one) { ++(std::abs(shift_of_one) <= max_shift_of_one ? in_place_ : moved_); }
@@ -234,8 +235,8 @@ GRPNCH read_as(std::u16string_view text, CLUMPGRP& group) {
   return {&group, &choice};
 }
 
-// With a piece of the next figure, a 1 may pass for an "L": "6815" came out as "68L5". The foot of a
-// true "L", as in the part number "74L25", is one piece with its stem.
+// With a piece of the next figure, a 1 may pass for an "L": "6815" would be read as "68L5". The foot of a true "L", as
+// in the part number "74L25", is one piece with its stem.
 std::u16string_view figure_in_l(std::span<const GRPNCH> pairs, std::size_t at, const FigureCells& cells) {
   if (!cells.ones_are_bare()) return {};
   const POLY_STEP* stem = tallest_outline(*pairs[at].group);
@@ -273,8 +274,8 @@ CLUMPGRP* candidate_over(CLUMP& start, CLUMP* end) {
   return present ? present : start.join(end);
 }
 
-// The left end of the crossbar may be left, too, and pass for a hyphen: "4410" came out as "4-110". But a hyphen has
-// room of its own on both sides, as in "773-IG" and "Quarter 2016-I".
+// The left end of the crossbar may be left, too, and pass for a hyphen: "4410" would be read as "4-110". But a hyphen
+// has room of its own on both sides, as in "773-IG" and "Quarter 2016-I".
 bool join_crossbar(std::vector<GRPNCH>& pairs, std::size_t dash, const FigureCells& cells) {
   constexpr double min_shift = 0.08;
   constexpr double max_reach = 0.5;
@@ -301,8 +302,8 @@ bool join_crossbar(std::vector<GRPNCH>& pairs, std::size_t dash, const FigureCel
   return true;
 }
 
-// A point and a stem may pass for what is left of an "A", and a stem and a point for an "L" or a 4: "7.40" came out as
-// "7A0", and "4,860.22" as "4860.22".
+// A point and a stem may pass for what is left of an "A", and a stem and a point for an "L" or a 4: "7.40" would be
+// read as "7A0", and "4,860.22" as "4860.22".
 bool part_point_from_stem(std::vector<GRPNCH>& pairs, std::size_t at, const FigureCells& cells) {
   constexpr int min_ratio = 3;  // of their heights
   const auto is_figure = [&](std::size_t i) { return i < pairs.size() && ChrUIsDigit(char_of(pairs[i])); };

@@ -1,5 +1,5 @@
 // A scan loses the hairlines of thin type at 7 to 9 points. Of a 4 it leaves the stem alone, which looks like what is
-// left of a 1: "(1,384.00)" came out as "(1,381.00)".
+// left of a 1: "(1,384.00)" would be read as "(1,381.00)".
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"

@@ -1,5 +1,5 @@
-// In small bold print and in some italics a slash is taken for a 1, and a date becomes a number: "26/07/1978" came out
-// as "2610711978". No dictionary can tell, but the shape of the stroke does.
+// In small bold print and in some italics a slash is taken for a 1, and a date becomes a number: "26/07/1978" would be
+// read as "2610711978". No dictionary can tell, but the shape of the stroke does.
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"

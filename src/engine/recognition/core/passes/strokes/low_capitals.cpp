@@ -19,8 +19,8 @@ namespace zelk {
 namespace {
 
 // Most Latin lines show how high their capitals are. But in "(ppm)" nearly all letters reach below the line, and a rule
-// under "population" may cut off what does: they became "(PPm)" and "PoPulation". So a Latin "P" can be lowered, but no
-// "p" is raised.
+// under "population" may cut off what does: they would become "(PPm)" and "PoPulation". So a Latin "P" can be lowered,
+// but no "p" is raised.
 constexpr std::u16string_view enlarged_small_letters = u"PВГЖЗИКЛМНОПРСТУХЦЧШЩЪЫЬЭЮЯЄЉЊЏΕΙΚΟΠΤΥΧ";
 constexpr std::u16string_view x_high_letters = u"aemnruагежзиклмнопрстухцчшщъыьэюяєљњџαγεηικμνοπρσςτυχω";
 
