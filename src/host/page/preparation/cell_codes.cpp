@@ -426,10 +426,13 @@ class CodeSearch {
       return box.contains_pixel(piece.centre_x(), piece.centre_y()) && piece.width() <= box.width() &&
              piece.height() <= box.height();
     };
-    const auto is_part = [&](const Component& piece) {
-      return is_mostly_inside(piece.box) || box.grown(rim, rim).contains(piece.box);
-    };
     for (int i = 0; i < rim; ++i) ImgDilatation8(block);
+    // The box of a code that leans holds some of the text above and below, too.
+    const CImage code = block;
+    const auto is_part = [&](const Component& piece) {
+      return code.GetPixel(piece.box.centre_x(), piece.box.centre_y()) == 1 &&
+             (is_mostly_inside(piece.box) || box.grown(rim, rim).contains(piece.box));
+    };
     pieces.paint(block, true, is_part);
     for (int i = 0; i < 2; ++i) ImgDilatation8(block);
     CImage others(ink_.size(), {}, 1);
