@@ -358,7 +358,7 @@ class CodeSearch {
         const tagRECT all = part.bounds();
         CImage area(ink_.size(), {}, 1);
         area.paste(box.left, box.top, part, all);
-        wipe(std::move(area), box, pieces_near(box));
+        wipe(area, box, pieces_near(box), area);
         found = true;
       }
     }
@@ -415,11 +415,14 @@ class CodeSearch {
       block = std::move(code);
       box = largest;
     }
-    wipe(std::move(block), box, pieces);
+    CImage place(ink_.size(), {}, 1);
+    place.nsW32_SetRect();
+    wipe(std::move(block), box, pieces, place);
   }
 
-  // With the blur round it and the cells that stick out.
-  void wipe(CImage block, const tagRECT& box, const Components& pieces) {
+  // With the blur round it and the cells that stick out. The middles of its pieces are in `place`: the box of a code
+  // that leans holds some of the text above and below, too.
+  void wipe(CImage block, const tagRECT& box, const Components& pieces, const CImage& place) {
     const int rim = static_cast<int>(bar_ / 2) + 2;
     // In a photograph, cells that touch at their corners come apart, and some pieces reach beyond the largest.
     const auto is_mostly_inside = [&](const tagRECT& piece) {
@@ -427,10 +430,8 @@ class CodeSearch {
              piece.height() <= box.height();
     };
     for (int i = 0; i < rim; ++i) ImgDilatation8(block);
-    // The box of a code that leans holds some of the text above and below, too.
-    const CImage code = block;
     const auto is_part = [&](const Component& piece) {
-      return code.GetPixel(piece.box.centre_x(), piece.box.centre_y()) == 1 &&
+      return place.GetPixel(piece.box.centre_x(), piece.box.centre_y()) == 1 &&
              (is_mostly_inside(piece.box) || box.grown(rim, rim).contains(piece.box));
     };
     pieces.paint(block, true, is_part);
