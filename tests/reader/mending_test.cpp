@@ -92,7 +92,7 @@ TEST(Mending, OneWordOfEvenPitchAmidProseIsChance) {
   }
 }
 
-TEST(Mending, ClosesUpSplitWordsAndAddresses) {
+TEST(Mending, ClosesUpLoneWordsAndAddresses) {
   // An underscore stands for a thin space.
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {u"comma_nd", "command\n"},
@@ -101,13 +101,8 @@ TEST(Mending, ClosesUpSplitWordsAndAddresses) {
       {u"of_the", "of the\n"},
       {u"in to", "in to\n"},
       {u"Set_Up", "Set Up\n"},
-      {u"Pear_1", "Pear 1\n"},
       {u"Log_In", "Log In\n"},
       {u"go in_to", "go in to\n"},
-      {u"The i_nterest that they paid on it in June", "The interest that they paid on it in June\n"},
-      {u"They say that you're_trying to come in_to town", "They say that you're trying to come in to town\n"},
-      {u"If they give_n steps to each of them", "If they give n steps to each of them\n"},
-      {u"I_ron in the water that Ann and I drink", "Iron in the water that Ann and I drink\n"},
       {u"or jo@oak._uk if", "or jo@oak.uk if\n"},
       {u"KE-9783_/_47 and 1 / 2", "KE-9783/47 and 1 / 2\n"},
       {u"use Foo::_Bar or this:_it", "use Foo::Bar or this: it\n"},
@@ -118,25 +113,6 @@ TEST(Mending, ClosesUpSplitWordsAndAddresses) {
     for (int left = 0; const char16_t code : set) {
       const int width = code == u'_' ? 7 : 16;
       letters.AddLetter(letter_at(code == u'_' ? u' ' : code, {left, 0, left + width, 30}));
-      left += width;
-    }
-    letters.AddLineEnd();
-    close_up_spaces(letters, {*language_from_code("eng")});
-    EXPECT_EQ(printed(page), expected);
-  }
-}
-
-TEST(Mending, ReadsAOneThatCompletesAWordAsAnL) {
-  for (const auto& [set, expected] : {std::pair(u"Tota_1 due"sv, "Total due\n"sv),
-                                      {u"call_1 of"sv, "call 1 of\n"sv},
-                                      {u"custom_er"sv, "custom er\n"sv}}) {  // an m is as wide in any type
-    CPage page;
-    CLetterCont& letters = page.GetLetters();
-    for (int left = 0; const char16_t code : set) {
-      const int width = code == u'_' ? 12 : 30;  // double, but for the strokes
-      const char16_t glyph = code == u'_' ? u' ' : code == u'1' ? u'l' : code;
-      letters.AddLetter(letter_at(glyph, {left, 0, left + width, 30}));
-      if (code == u'1') letters.read_as(u'1', letters.GetText().back());
       left += width;
     }
     letters.AddLineEnd();
@@ -293,23 +269,6 @@ TEST(Mending, ClosesUpASlashThatKeepsItsDistance) {
   }
 }
 
-// A tilde stands for the room that some faces leave beside a bar, which is taken for a space.
-TEST(Mending, TheRoomBesideABarIsNoSpace) {
-  for (const auto& [set, expected] : {std::pair(u"ask for a yes~|~no by fax"sv, "ask for a yes|no by fax\n"sv),
-                                      {u"ask for a yes | no by fax"sv, "ask for a yes | no by fax\n"sv},
-                                      {u"ask for a x || l by fax"sv, "ask for a x || l by fax\n"sv}}) {
-    CPage page;
-    for (int left = 0; const char16_t code : set) {
-      const int width = code == u'~' ? 7 : code == u' ' ? 10 : code == u'|' ? 2 : 16;
-      page.GetLetters().AddLetter(letter_at(code == u'~' ? u' ' : code, {left, 0, left + width, 30}));
-      left += width;
-    }
-    page.GetLetters().AddLineEnd();
-    close_up_spaces(page.GetLetters());
-    EXPECT_EQ(printed(page), expected);
-  }
-}
-
 TEST(Mending, ALoneTypewriterWordStaysWholeBesideItsNarrowLetters) {
   // An underscore stands for a space between two adjoining cells.
   for (const auto& [set, expected] : {std::pair(u"in_j_ury"sv, "injury\n"sv), {u"every day"sv, "every day\n"sv}}) {
@@ -368,23 +327,6 @@ TEST(Mending, KeepsAmountsWhole) {
       page.GetLetters().AddLetter(letter);
       left = letter.right() + (code == u'~' || width > 16 ? 10 : 4);
     }
-    mend_decimal_points(page.GetLetters());
-    EXPECT_EQ(printed(page), expected);
-  }
-}
-
-TEST(Mending, ReadsAStrokeBeforeAnAmountAsItsFirstFigure) {
-  const std::pair<std::u16string_view, std::string_view> cases[] = {
-      {u"l0.00", "10.00\n"}, {u"al0.00", "al0.00\n"}, {u"l0.0", "l0.0\n"}};
-  for (const auto& [read, expected] : cases) {
-    CPage page;
-    for (int left = 0; const char16_t code : read) {
-      LETTER letter = letter_at(code, {left, 0, left + 16, 30});
-      page.GetLetters().insertAltern(letter, u"1");
-      page.GetLetters().AddLetter(letter);
-      left += 20;
-    }
-    page.GetLetters().AddLineEnd();
     mend_decimal_points(page.GetLetters());
     EXPECT_EQ(printed(page), expected);
   }

@@ -295,6 +295,7 @@ std::optional<double> crop_text_height(std::span<const tagRECT> marks, ImageSize
 std::optional<double> small_print_height(std::span<const tagRECT> marks) {
   constexpr std::size_t min_small_letters = 8;
   constexpr std::size_t letters_per_small_one = 10;
+  constexpr std::size_t letters_per_small_one_of_few = 3;  // on a price tag with "1 kg = 4,98 €"
   constexpr double ascender_per_low_letter = 1.3;
   const std::vector<bool> in_word = stand_in_words(marks);
   const std::vector<bool> is_scrap = are_scraps(marks);
@@ -303,7 +304,8 @@ std::optional<double> small_print_height(std::span<const tagRECT> marks) {
     const bool may_be_leader_dot = std::abs(marks[i].width() - marks[i].height()) <= 1;
     if (in_word[i] && !is_scrap[i] && !may_be_leader_dot) heights.push_back(marks[i].height());
   }
-  const std::size_t rank = std::max(min_small_letters, heights.size() / letters_per_small_one);
+  const std::size_t rank = std::max(std::min(min_small_letters, heights.size() / letters_per_small_one_of_few),
+                                    heights.size() / letters_per_small_one);
   if (rank >= heights.size()) return std::nullopt;
   std::ranges::nth_element(heights, heights.begin() + rank);
   return ascender_per_low_letter * heights[rank];

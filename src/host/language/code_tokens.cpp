@@ -33,17 +33,6 @@ bool is_version(std::u16string_view token) {
          is_one_of(u'.', token.substr(0, dash)) && std::ranges::any_of(token.substr(dash), ChrUIsDigit);
 }
 
-// As "C6H12O6", where letters and figures take turns. "10х15х20" is a size, and "обързана" has no figures.
-bool is_formula(std::u16string_view token, std::u16string_view clear_part) {
-  constexpr int fewest_turns = 4;
-  if (std::ranges::none_of(clear_part, ChrUIsDigit)) return false;
-  int turns = 0;
-  for (std::size_t i = 1; i < token.size(); ++i) {
-    turns += ChrUIsAlNum(token[i - 1]) && ChrUIsAlNum(token[i]) && ChrUIsDigit(token[i - 1]) != ChrUIsDigit(token[i]);
-  }
-  return turns >= fewest_turns && std::ranges::any_of(token, ChrUIsUpper);
-}
-
 struct TokenAsCode {
   std::u16string code;
   std::u16string clear_part;  // of what was read, without the letters that no Latin alphabet has
@@ -61,16 +50,17 @@ std::optional<TokenAsCode> token_as_code(LANGUAGES language, const PrintedText& 
       token.clear_part += read;
   }
   const bool is_mostly_clear = token.code.size() <= 2 * token.clear_part.size();
-  const bool is_code =
-      is_code_token(language, token.clear_part) || is_version(token.code) || is_formula(token.code, token.clear_part);
+  const bool is_code = is_code_token(language, token.clear_part) || is_version(token.code);
   return is_mostly_clear && is_code ? std::optional(token) : std::nullopt;
 }
 
-// "2RкMNT" has no small letter, and the "к" only looks like one.
+// "2RкMNT" has no small letter, and the "к" only looks like one. But the "а" of "Nа2CO3" looks unlike a capital.
 bool is_in_capitals(LANGUAGES language, std::u16string_view clear_part) {
   const auto is_clear = [&](char16_t ch) { return is_latin_letter(ch) && !has_twin(language, ch); };
   return std::ranges::any_of(clear_part, [&](char16_t ch) { return ChrUIsUpper(ch) && is_clear(ch); }) &&
-         std::ranges::none_of(clear_part, [&](char16_t ch) { return ChrUIsLower(ch) && is_clear(ch); });
+         std::ranges::none_of(clear_part, [&](char16_t ch) {
+           return ChrUIsLower(ch) && (is_clear(ch) || is_one_of(latin_twin(ch), u"ae"));
+         });
 }
 
 // With one that no Latin alphabet has.

@@ -76,10 +76,12 @@ class MixedFigures {
     return ends_line ? std::u16string_view(text_).substr(0, start).ends_with(u", ") : is_one_of(text_[end], u",;)");
   }
 
-  // As in "КЗпП", the name of a law.
+  // As in "КЗпП", the name of a law. In "CH3COOH" all letters may be Latin ones.
   bool is_between_letters(std::size_t at, std::size_t start, std::size_t end) const {
     const auto is_own_letter = [&](char16_t ch) { return ChrUIsAlpha(ch) && !is_latin_letter(ch); };
-    return at > start && at + 1 < end && is_own_letter(text_[at - 1]) && is_own_letter(text_[at + 1]);
+    const auto is_clear = [&](char16_t ch) { return is_own_letter(ch) && !has_twin(language_, ch); };
+    return at > start && at + 1 < end && is_own_letter(text_[at - 1]) && is_own_letter(text_[at + 1]) &&
+           std::any_of(text_.begin() + start, text_.begin() + end, is_clear);
   }
 
   // Whether that З or з, amid the other characters of its run, must be a figure. In "56з" it need not be.

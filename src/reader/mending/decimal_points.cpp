@@ -76,18 +76,6 @@ class PaleMarks {
   int side_;
 };
 
-// An amount begins with no letter: "l0.00" in even pitch is "10.00", if the classifiers offer it. Elsewhere an l before
-// figures may be meant.
-void mend_start_of_amount(CLetterCont& container, const Separator& point) {
-  const std::span<LETTER> letters = container.GetText();
-  const auto begins_word = [&](std::size_t index) { return index == 0 || letters[index - 1].is_space(); };
-  const std::size_t first = first_figure(letters, point.before);
-  if (begins_word(first)) return;
-  LETTER& stroke = letters[first - 1];
-  if ((stroke.code == u'l' || stroke.code == u'i') && begins_word(first - 1) && container.has_alternative(stroke, u'1'))
-    container.read_as(u'1', stroke);
-}
-
 // The only figure that the classifiers offer for the letter, if any. A zero with missing dots may look like a U or a D,
 // and then they offer an O.
 std::optional<char16_t> figure_offered(const CLetterCont& container, const LETTER& letter) {
@@ -192,10 +180,7 @@ void mend_decimal_points(CLetterCont& container) {
     const std::optional<Separator> cents = separator_at(letters, index);
     const std::optional<Separator> found = cents ? cents : separator_at(letters, index, 3);
     if (!found) continue;
-    if (found->after - found->before == 2) {
-      if (is_point && cents) mend_start_of_amount(container, *found);
-      continue;
-    }
+    if (found->after - found->before == 2) continue;
     const bool is_in_amount =
         is_point ? cents && amounts.have_close_point(letters, *found) : !cents && continues_to_cents(letters, *found);
     if (!is_in_amount && !is_double_width_amount(letters, *found)) continue;

@@ -31,6 +31,12 @@ TEST(SmallPrint, IsNeitherDashesNorSplintersOfBrokenLetters) {
   EXPECT_LE(small_print_height(receipt).value_or(0), 15);
 }
 
+TEST(SmallPrint, MayBeAFewLettersBelowAHugePrice) {
+  std::vector<tagRECT> tag = row_of_marks(100, {110, 180}, 4);
+  for (const tagRECT& letter : row_of_marks(320, {16, 24}, 4)) tag.push_back(letter);
+  EXPECT_LE(small_print_height(tag).value_or(0), 40);
+}
+
 TEST(TextSlope, IsNotThatOfFewLinesWhoseFeetPileUpByChance) {
   const std::vector<tagRECT> price_tag{
       {67, 20, 70, 40},     {18, 22, 35, 40},     {93, 22, 101, 40},    {37, 26, 50, 44},     {52, 26, 65, 44},

@@ -124,10 +124,11 @@ TEST(MixedScripts, FiguresAreToldByTheirCompany) {
   EXPECT_EQ(settled(u"το 2ο από 87ο4 και 5,813.1ο", LANGUAGES::greek), "το 2ο από 8704 και 5,813.10");
 }
 
-// "1с9е-b78З", "65:Зс:27:68", "НРАХЗR", "т2" and "a/c"
+// "1с9е-b78З", "65:Зс:27:68", "НРАХЗR", "СН3СООН", "Nа2СО3", "т2" and "a/c"
 TEST(MixedScripts, CodesAreLatin) {
   EXPECT_EQ(settled(u"ключ 1\u04419\u0435-b78З и 65:З\u0441:27:68, \u041D\u0420\u0410\u0425ЗR и 978-З-05-335"),
             "ключ 1c9e-b783 и 65:3c:27:68, HPAX3R и 978-3-05-335");
+  EXPECT_EQ(settled(u"\u0421\u041D3\u0421\u041E\u041E\u041D и N\u04302\u0421\u041E3"), "CH3COOH и Na2CO3");
   EXPECT_EQ(settled(u"Send list of 5 \u04422 to Hill\nдом, \u0061/\u0063 31"), "Send list of 5 m2 to Hill дом, а/с 31");
 }
 

@@ -217,6 +217,10 @@ class UprightStripes {
     return result;
   }
 
+  // How much of the white between the bars has ink anywhere along them. In a code none has, but between the stems of
+  // tall letters there are serifs and crossbars.
+  double share_of_crossed_gaps() const;
+
   CImage& page_;
   const Stripes stripes_;
   const bool lie_;
@@ -230,6 +234,40 @@ class UprightStripes {
   CImage bars_;  // the ink that is part of a long upright stroke
 };
 
+double UprightStripes::share_of_crossed_gaps() const {
+  constexpr double min_share_of_length = 0.03;
+  int crossed = 0;
+  int columns = 0;
+  int last = -1;
+  Rows last_bar;
+  for (int column = side_margin(); column < shades_.width() - side_margin(); ++column) {
+    if (!look_at(column).is_dark) continue;
+    const Rows bar = bar_at(column);
+    Rows shared{std::max(bar.top, last_bar.top), std::min(bar.bottom, last_bar.bottom)};
+    const int blur = 2 + shared.length() / 16;
+    shared = {shared.top + blur, shared.bottom - blur};
+    const int edge = 1 + shared.length() / 40;
+    for (int gap = last + 1 + edge; last >= 0 && shared.length() > 0 && gap < column - edge; ++gap) {
+      std::vector<int> inks;
+      int ink_of_bars = 0;
+      for (int row = shared.top; row < shared.bottom; ++row) {
+        inks.push_back(ink_.row(row)[gap]);
+        ink_of_bars += ink_.row(row)[column] + ink_.row(row)[last];
+      }
+      std::vector<int> sorted = inks;
+      std::ranges::nth_element(sorted, sorted.begin() + std::ssize(sorted) / 2);
+      const int usual = sorted[sorted.size() / 2];
+      const int dark = usual + std::max(most_noise, (ink_of_bars / (2 * shared.length()) - usual) / 2);
+      const auto dark_rows = std::ranges::count_if(inks, [&](int ink) { return ink > dark; });
+      crossed += static_cast<double>(dark_rows) > min_share_of_length * shared.length();
+      ++columns;
+    }
+    last = column;
+    last_bar = bar;
+  }
+  return columns == 0 ? 0 : static_cast<double>(crossed) / columns;
+}
+
 // The limits were found on 120 drawn and photographed labels. The most blurred code showed 16 of its 30 bars. The
 // widths of bars and gaps vary by 0.46 or more, of hatching and staves by less, and 0.38 or more of the area is dark,
 // but less of a ruled form. Up to 0.05 of the ink is noise; between lines of text or on buttons there is more. Of the
@@ -240,7 +278,8 @@ bool UprightStripes::are_bar_code() const {
   constexpr double min_dark_share = 0.35;
   constexpr double min_alike = 0.8;
   constexpr double max_ink_beside_bars = 0.05;
-  std::vector<int> widths;  // of bars and gaps by turns
+  constexpr double max_crossed_gaps = 0.15;  // of blurred codes 0.2 at most, but of tall letters 0.27 or more
+  std::vector<int> widths;                   // of bars and gaps by turns
   std::vector<int> lengths;
   int start = -1;
   bool in_bar = false;
@@ -269,7 +308,8 @@ bool UprightStripes::are_bar_code() const {
   const double dark_share = dark_columns / (count * mean);
   return std::sqrt(squares / count) >= min_variety * mean && dark_share >= min_dark_share &&
          static_cast<double>(alike) >= min_alike * static_cast<double>(lengths.size()) &&
-         static_cast<double>(all.ink_beside_bars) <= max_ink_beside_bars * static_cast<double>(all.ink);
+         static_cast<double>(all.ink_beside_bars) <= max_ink_beside_bars * static_cast<double>(all.ink) &&
+         share_of_crossed_gaps() <= max_crossed_gaps;
 }
 
 // Large letters may stand beside a low code, and the sides of a frame that runs on, so only strokes of its length go

@@ -1,5 +1,6 @@
-// Half of a stacked or square code is dark, and its edges fit a grid of equal cells. Print between heavy rules can be
-// as dark, but its letters fit no such grid, or, if they are made of cells too, gaps run between their lines.
+// Half of a square or stacked code is dark, and the edges of a square one fit a grid of equal cells. Print between
+// heavy rules can be as dark, but its letters fit no such grid, or, if they are made of cells too, gaps run between
+// their lines.
 #include "host/page/preparation/cell_codes.h"
 
 #include <algorithm>
@@ -12,6 +13,7 @@
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/page/preparation/sample.h"
+#include "host/page/preparation/stacked_codes.h"
 
 namespace zelk {
 namespace {
@@ -41,10 +43,12 @@ ZELK_VECTORISED void count_dark(const std::uint8_t* row, const std::uint8_t* mid
 class DenseAreas {
  public:
   explicit DenseAreas(const CImage& shades) : columns_(shades.width() / tile_side), rows_(shades.height() / tile_side) {
-    if (columns_ < window || rows_ < window) return;
+    if (columns_ < smallest_side || rows_ < smallest_side) return;
     measure_ranges(shades);
     count_ink(shades);
-    mark();
+    dense_.resize(ink_.size());
+    mark(5, 5);
+    mark(12, 2);  // a stacked code may be as low as a line of text
   }
 
   std::vector<tagRECT> boxes() {
@@ -56,7 +60,7 @@ class DenseAreas {
   }
 
  private:
-  static constexpr int window = 5;
+  static constexpr int smallest_side = 5;
 
   void measure_ranges(const CImage& shades) {
     patches_.resize(static_cast<std::size_t>(columns_) * rows_);
@@ -107,23 +111,23 @@ class DenseAreas {
     }
   }
 
-  void mark() {
+  // The middle of each window that is half dark, but none on the rim.
+  void mark(int width, int height) {
     constexpr double tolerance = 0.09;
-    constexpr double area = window * window * tile_side * tile_side;
-    dense_.resize(ink_.size());
+    const double area = width * height * tile_side * tile_side;
     std::vector<int> sums(columns_);
     for (int row = 0; row < rows_; ++row) {
       for (int column = 0; column < columns_; ++column) {
         sums[column] += ink_[row * columns_ + column];
-        if (row >= window) sums[column] -= ink_[(row - window) * columns_ + column];
+        if (row >= height) sums[column] -= ink_[(row - height) * columns_ + column];
       }
-      if (row + 1 < window) continue;
+      if (row + 1 < height) continue;
       int sum = 0;
       for (int column = 0; column < columns_; ++column) {
         sum += sums[column];
-        if (column >= window) sum -= sums[column - window];
-        if (column + 1 < window || sum < (min_dark - tolerance) * area || sum > (max_dark + tolerance) * area) continue;
-        dense_[(row - window / 2) * columns_ + column - window / 2] = true;
+        if (column >= width) sum -= sums[column - width];
+        if (column + 1 < width || sum < (min_dark - tolerance) * area || sum > (max_dark + tolerance) * area) continue;
+        dense_[std::max(row - height / 2, 1) * columns_ + column - width / 2] = true;
       }
     }
   }
@@ -281,16 +285,6 @@ int contrast_in(const CImage& grey, const tagRECT* area) {
   return level_fractile(counts, 0.9) - level_fractile(counts, 0.1);
 }
 
-// The rows of a stacked code are few, but hold many upright bars, and white columns may run between those at its ends.
-bool is_stacked_code(const Texture& rows, const Texture& columns) {
-  constexpr double min_bars = 32;
-  constexpr double min_rows = 3;
-  constexpr double widest_gap = 0.5;
-  constexpr double min_slimness = 2;  // of typewritten capitals between rules it is 1
-  return rows.bars >= min_bars && columns.bars >= min_rows && rows.longest_gap <= widest_gap &&
-         columns.mean_bar >= min_slimness * rows.mean_bar;
-}
-
 bool is_square_code(const Texture& rows, const Texture& columns) {
   constexpr double min_bars = 8;
   constexpr double min_regularity = 0.7;
@@ -323,7 +317,7 @@ class CodeSearch {
 
   // Fills the gaps between the cells, which joins no lines of text to them unless they are very close, and looks at the
   // solid blocks that this gives.
-  bool wipe_codes(double widest_gap_in_bars) {
+  bool wipe_square_codes(double widest_gap_in_bars) {
     constexpr double least_side_in_bars = 4;
     if (bar_ < least_bar) return false;
     CImage solid = filled(ink_, static_cast<int>(widest_gap_in_bars * bar_) + 1);
@@ -346,9 +340,26 @@ class CodeSearch {
         if (inside.is_empty() || !is_code(cut_out(block, inside), part)) continue;
         CImage code(ink_.size(), {}, 1);
         code.paste(part.left, part.top, block, inside);
-        wipe(std::move(code), part);
+        wipe_square_code(std::move(code), part);
         found = true;
         break;
+      }
+    }
+    return found;
+  }
+
+  bool wipe_stacked_codes() {
+    if (bar_ == 0) return false;
+    bool found = false;
+    for (const bool standing : {false, true}) {
+      for (StackedCode& code : find_stacked_codes(standing ? transposed(ink_) : ink_)) {
+        const tagRECT box = standing ? transposed(code.box) : code.box;
+        const CImage part = standing ? transposed(code.area) : std::move(code.area);
+        const tagRECT all = part.bounds();
+        CImage area(ink_.size(), {}, 1);
+        area.paste(box.left, box.top, part, all);
+        wipe(std::move(area), box, pieces_near(box));
+        found = true;
       }
     }
     return found;
@@ -359,7 +370,6 @@ class CodeSearch {
   static constexpr double min_rough_regularity = 0.35;
   static constexpr double least_bar = 4;  // two cells, on average
   static constexpr double least_area_in_bars = 30;
-  static constexpr double widest_end_in_bars = 6;
 
   bool is_bilevel() const { return shades_.bits_per_pixel() == 1; }
 
@@ -384,18 +394,20 @@ class CodeSearch {
     const Texture rows = texture_of(ink, area, ink.bounds());
     if (!may_be_code(rows)) return false;
     const Texture columns = texture_of(transposed(ink), transposed(area), transposed(ink.bounds()));
-    return may_be_code(columns) &&
-           (is_square_code(rows, columns) || is_stacked_code(rows, columns) || is_stacked_code(columns, rows));
+    return may_be_code(columns) && is_square_code(rows, columns);
   }
 
-  // With the blur round it, the cells that stick out and the solid bars at either end of a stacked code. Text as close
-  // as a cell has passed for a part of the block, but touches no cell, and those of a code touch each other, if only at
-  // their corners.
-  void wipe(CImage block, tagRECT box) {
-    const int rim = static_cast<int>(bar_ / 2) + 2;
-    const int reach = static_cast<int>(widest_end_in_bars * bar_);
+  // Joined where they touch at a corner.
+  Components pieces_near(const tagRECT& box) const {
+    const int reach = static_cast<int>(6 * bar_);
     const tagRECT near = box.grown(reach, reach) & ink_.bounds();
-    const Components pieces(filled(ink_, static_cast<int>(bar_ / 4) + 1), true, &near);
+    return Components(filled(ink_, static_cast<int>(bar_ / 4) + 1), true, &near);
+  }
+
+  // Text as close as a cell has passed for a part of the block, but touches no cell, and those of a code touch each
+  // other, if only at their corners.
+  void wipe_square_code(CImage block, tagRECT box) {
+    const Components pieces = pieces_near(box);
     const tagRECT largest = std::ranges::max_element(pieces, {}, &Component::area)->box & box;
     if (2 * largest.width() >= box.width() && 2 * largest.height() >= box.height()) {
       CImage code(ink_.size(), {}, 1);
@@ -403,13 +415,19 @@ class CodeSearch {
       block = std::move(code);
       box = largest;
     }
+    wipe(std::move(block), box, pieces);
+  }
+
+  // With the blur round it and the cells that stick out.
+  void wipe(CImage block, const tagRECT& box, const Components& pieces) {
+    const int rim = static_cast<int>(bar_ / 2) + 2;
     // In a photograph, cells that touch at their corners come apart, and some pieces reach beyond the largest.
     const auto is_mostly_inside = [&](const tagRECT& piece) {
       return box.contains_pixel(piece.centre_x(), piece.centre_y()) && piece.width() <= box.width() &&
              piece.height() <= box.height();
     };
     const auto is_part = [&](const Component& piece) {
-      return is_mostly_inside(piece.box) || box.grown(rim, rim).contains(piece.box) || is_end_of(box, piece);
+      return is_mostly_inside(piece.box) || box.grown(rim, rim).contains(piece.box);
     };
     for (int i = 0; i < rim; ++i) ImgDilatation8(block);
     pieces.paint(block, true, is_part);
@@ -430,13 +448,6 @@ class CodeSearch {
     }
   }
 
-  static bool is_end_of(const tagRECT& code, const Component& bar) {
-    constexpr double min_density = 0.9;
-    const auto are_alike = [](int length, int other) { return 10 * std::abs(length - other) <= other; };
-    return bar.density() >= min_density &&
-           (are_alike(bar.box.height(), code.height()) || are_alike(bar.box.width(), code.width()));
-  }
-
   CImage& page_;
   tagRECT place_;
   CImage shades_;
@@ -453,7 +464,8 @@ bool wipe_cell_codes(CImage& page) {
   for (const tagRECT& area : DenseAreas(sampled(page, step)).boxes()) {
     const tagRECT dense{area.left * step, area.top * step, area.right * step, area.bottom * step};
     CodeSearch search(page, dense, margin_in_tiles * tile_side * step);
-    found |= search.wipe_codes(1.5) || search.wipe_codes(2.3);
+    found |= search.wipe_square_codes(1.5) || search.wipe_square_codes(2.3);
+    found |= search.wipe_stacked_codes();
   }
   return found;
 }

@@ -42,6 +42,38 @@ double sharpening_for(int text_height) {
   return text_height > highest_text_with_narrow_hairlines ? 0 : std::clamp(24.0 / text_height, 1.5, 2.5);
 }
 
+// JPEG strews the paper round letters with specks. It does so finely, so that only small text is as fine as they are.
+constexpr int highest_text_with_fine_specks = 15;
+
+// How dark the paper is in a rim around the ink that starts beyond its soft edges.
+int darkness_round_letters(const CImage& flattened) {
+  constexpr int soft_edge = 2;
+  constexpr int rim = 4;
+  constexpr double darkest_specks_share = 0.02;
+  const auto grow = [](CImage& ink, int steps) {
+    for (int i = 0; i < steps; ++i) ImgDilatation8(ink);
+  };
+  CImage letters = ImageCutThreshold(flattened, 128);
+  grow(letters, soft_edge);
+  CImage surroundings = letters;
+  grow(surroundings, rim);
+  XorImgs(surroundings, letters);
+  PixelCounts levels{};
+  const RunTable runs(surroundings);
+  for (int y = runs.top(); y < runs.bottom(); ++y) {
+    for (const PixelRun& run : runs.row(y)) {
+      for (int x = run.start; x < run.end; ++x) ++levels[flattened.row(y)[x]];
+    }
+  }
+  return 255 - level_fractile(levels, darkest_specks_share);
+}
+
+// Sharpening makes ink of specks, too, and then whole lines of a page at 100 dpi run together.
+double sharpening_that_spares_specks(const CImage& flattened) {
+  constexpr double darkest_speck = 30;
+  return std::max(darkest_speck / std::max(darkness_round_letters(flattened), 1) - 1, 0.0);
+}
+
 // In text this small a hairline is thinner than a pixel.
 constexpr int highest_text_with_faint_hairlines = 10;
 // A darker stroke needs no help, and made bolder it runs into the next letter.
@@ -235,7 +267,13 @@ CImage flatten(const CImage& grey, int text_height, Edges edges) {
   for (int y = 0; y < grey.height(); ++y) stretch_contrast(levels.row(y), depths.row(y), width, grain, min_range);
   depths.Free();
   darken(levels, pale_grids);
-  return edges == Edges::plain ? std::move(levels) : with_edges(levels, text_height, edges);
+  if (edges == Edges::plain) return std::move(levels);
+  // Scanned paper has grain everywhere, and small worn letters need all the sharpening that they can get.
+  if (edges == Edges::sharp && grain == 0 && text_height <= highest_text_with_fine_specks) {
+    const double bearable = sharpening_that_spares_specks(levels);
+    if (bearable < sharpening_for(text_height)) return sharpened(levels, bearable);
+  }
+  return with_edges(levels, text_height, edges);
 }
 
 }  // namespace zelk

@@ -55,11 +55,12 @@ double input_dpi_of(const ScaleEvidence& evidence) {
 
 // Large type suffers less from being enlarged than small print from staying small. Not so on a bilevel page, which
 // has no shades to recover, and whose small marks are more often the splinters of worn type.
+// A page is not reduced for the sake of a huge price if the line below that would be lost.
 double allowing_for_small_print(double factor, const ScaleEvidence& evidence) {
   if (evidence.bilevel || !has_believable_text(evidence) || !evidence.small_print_height) return factor;
   if (*evidence.small_print_height * factor >= min_small_print_height) return factor;
-  return std::max(factor, std::min(enlarged_small_print_height / *evidence.small_print_height,
-                                   max_body_height / *evidence.text_height));
+  const double largest = std::max(max_body_height / *evidence.text_height, 1.0);
+  return std::max(factor, std::min(enlarged_small_print_height / *evidence.small_print_height, largest));
 }
 
 }  // namespace

@@ -331,32 +331,6 @@ TEST_F(LanguagePack, NoListedWordReplacesACommaThatFitsTheLineBetter) {
   }
 }
 
-// "list.ini" became "listini". In a number, the point may be a speck.
-TEST_F(LanguagePack, NoListedWordTakesThePointBetweenTwoLettersForAPartOfTheSecond) {
-  for (const auto& [print, rival, winner] : {std::tuple(u"t.i", u"ti", u"t.i"), {u"2.5", u"25", u"25"}}) {
-    test::ClumpLine name =
-        test::ClumpLine::of_boxes({{5, 10, 15, 20}, {17, 18, 19, 20}, {21, 10, 31, 20}}, {20, 10, 5, 25});
-    name.break_words(10);
-    CLUMPGRP& joined = *name.group(1).start->join(name.group(2).end);
-    WORD_CH_LIST& readings = name.word(0).hypotheses;
-    const auto read = [&](std::u16string_view text, const std::vector<CLUMPGRP*>& groups, WordSource source) {
-      std::vector<GRPNCH> pairs;
-      for (std::size_t i = 0; i < text.size(); ++i) {
-        groups[i]->segmentation_lp = 0;
-        pairs.push_back({groups[i], groups[i]->choices.emplace_back(text[i], RCOMB, 0)});
-      }
-      WORD_CH& reading = *readings.emplace_back();
-      reading.setup(pairs);
-      reading.source = source;
-      return &reading;
-    };
-    read(print, {&name.group(0), &name.group(1), &name.group(2)}, WordSource::TOPCHOICE)->word_lp = -200000;
-    read(rival, {&name.group(0), &joined}, WordSource::SYS_DICT);
-    model.order_word_poset(readings);
-    EXPECT_EQ(readings.front()->string(), winner);
-  }
-}
-
 // The halves of the first "æ" of a page fit better than it does, but not where an "a" and an "e" touch.
 TEST_F(LanguagePack, ALigatureIsNoTwoLetters) {
   const std::vector<LANGUAGES> languages = std::exchange(GlobalInfo::langs, {LANGUAGES::danish});

@@ -111,6 +111,24 @@ TEST(BarCodes, GoFromABilevelPage) {
   EXPECT_EQ(ImageHistogram(page)[1], 0U);
 }
 
+// As a till prints a heading: each dot of its letters is three times as high as wide.
+CImage tall_capitals() {
+  const std::string rows[] = {"1110 1000 1 1001 10001 1 10001 1001 10001", "1000 1000 1 1001 11011 1 11001 1001 11011",
+                              "1000 1000 1 1001 10101 1 11001 1001 10101", "1110 1000 1 1001 10101 1 10101 1001 10101",
+                              "1000 1000 1 1001 10001 1 10011 1001 10001", "1000 1000 1 1001 10001 1 10011 1001 10001",
+                              "1110 1110 1 0110 10001 1 10001 0110 10001"};
+  CImage page = blank_page();
+  int top = 200;
+  for (const std::string& row : rows) {
+    for (std::size_t i = 0; i < row.size(); ++i) {
+      const int x = 60 + 8 * static_cast<int>(i);
+      if (row[i] == '1') draw_box(page, {x, top, x + 8, top + 24});
+    }
+    top += 24;
+  }
+  return page;
+}
+
 // Capitals full of stems, as in "ILLUMINATI", a dense table, and the bars of a chart.
 TEST(BarCodes, StemsRulesAndChartsAreNone) {
   CImage capitals = blank_page();
@@ -127,7 +145,8 @@ TEST(BarCodes, StemsRulesAndChartsAreNone) {
   }
   CImage chart = blank_page();
   for (int i = 0; i < 30; ++i) draw_box(chart, {60 + 24 * i, 150 + i * 37 % 200, 60 + 24 * i + (i % 3 ? 8 : 16), 600});
-  for (CImage* page : {&capitals, &table, &chart}) {
+  CImage heading = tall_capitals();
+  for (CImage* page : {&capitals, &heading, &table, &chart}) {
     const std::uint32_t ink = ink_of(*page);
     EXPECT_FALSE(wipe_bar_codes(*page));
     EXPECT_EQ(ink_of(*page), ink);

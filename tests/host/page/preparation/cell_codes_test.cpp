@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <random>
+#include <string>
 
 #include "host/image/image_ops.h"
 #include "host/image/resample.h"
@@ -47,11 +48,15 @@ IsDark random_cells() {
   return [random = std::mt19937(7)](int, int) mutable { return random() % 2 == 0; };
 }
 
-// Bars three cells high, between ends that run through all rows.
+// Rows of random bars, three cells high, between those that run through all rows.
 IsDark stacked_cells(int columns) {
+  const std::string first = "11111111010101000";
+  const std::string last = "111111101000101001";
   return [=](int column, int row) {
-    if (column < 8 || column >= columns - 8) return true;
-    if (column < 10 || column >= columns - 10) return false;
+    const int from_last = column - columns + static_cast<int>(last.size());
+    if (column < std::ssize(first)) return first[column] == '1';
+    if (from_last >= 0) return last[from_last] == '1';
+    if (from_last == -1) return false;
     return std::mt19937(row / 3 * columns + column)() % 2 == 0;
   };
 }
@@ -65,8 +70,8 @@ TEST(CellCodes, GoAndTheTextCloseToThemStays) {
     int gap;  // between the code and its caption
   } cases[] = {{25, 25, random_cells(), 0, 8},
                {25, 25, random_cells(), 0.06, 16},
-               {90, 27, stacked_cells(90), 0, 8},
-               {90, 27, stacked_cells(90), 0.02, 16}};
+               {103, 12, stacked_cells(103), 0, 8},
+               {103, 27, stacked_cells(103), 0.02, 16}};
   for (const auto& [columns, rows, is_dark, slope, gap] : cases) {
     CImage caption = blank_sheet();
     draw_caption(caption, 200, 150 + rows * cell + gap);
@@ -86,6 +91,8 @@ TEST(CellCodes, LeaveOtherDensePatterns) {
   } cases[] = {
       {"letters made of cells, with gaps between the lines", [&](int x, int y) { return y % 8 != 7 && noise(x, y); }},
       {"the same in white on black", [&](int x, int y) { return y % 8 == 7 || noise(x, y); }},
+      {"the same as high as a till prints it",
+       [&](int x, int y) { return y % 24 < 21 && x % 6 != 5 && std::mt19937(y / 3 * 40 + x)() % 2 == 0; }},
       {"a halftone", [](int x, int y) { return (x + y) % 2 == 0; }},
   };
   for (const auto& [what, is_dark] : cases) {

@@ -145,5 +145,26 @@ TEST(Flatten, FaintInkBringsNoSpecksOfThePaperWithIt) {
   EXPECT_EQ(Components(ImageCutThreshold(flatten(page, text_height), ink_threshold)).size(), letters);
 }
 
+TEST(Flatten, TheSpecksThatJpegStrewsRoundSmallPrintAreNoInk) {
+  constexpr int text_height = 9;
+  constexpr int palest = 255;
+  constexpr int darkest_speck = 190;
+  CImage page({400, 200}, {}, 8);
+  page.FillRect(nullptr, palest);
+  std::mt19937 random(1);
+  int letters = 0;
+  for (int y = 20; y < 180; y += 20) {
+    for (int row = y - 4; row < y + text_height + 4; ++row) {
+      for (int x = 20; x < 380; ++x)
+        page.row(row)[x] = static_cast<std::uint8_t>(random() % 4 ? palest : darkest_speck + random() % 40);
+    }
+    for (int x = 24; x < 370; x += 10, ++letters) {
+      const tagRECT letter{x, y, x + 5, y + text_height};
+      page.FillRect(&letter, 0);
+    }
+  }
+  EXPECT_EQ(Components(ImageCutThreshold(flatten(page, text_height), ink_threshold)).size(), letters);
+}
+
 }  // namespace
 }  // namespace zelk

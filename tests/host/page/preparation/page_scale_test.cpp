@@ -17,6 +17,15 @@ TEST(PageScale, SmallMarksEnlargeAGreyPageButNotTheSplintersOfABilevelOne) {
   EXPECT_EQ(choose_scale(page).factor, 1);
 }
 
+TEST(PageScale, AHugePriceDoesNotReduceTheLineBelowIt) {
+  ScaleEvidence tag;
+  tag.size = {1400, 1000};
+  tag.text_height = 244;
+  EXPECT_LT(choose_scale(tag).factor, 0.5);
+  tag.small_print_height = 22;
+  EXPECT_EQ(choose_scale(tag).factor, 1);
+}
+
 TEST(PageScale, AGreyScanOfSmallTypeIsEnlargedButMeasuredByItsTag) {
   ScaleEvidence page;
   page.size = {2480, 3508};

@@ -181,15 +181,6 @@ bool is_strong_space(const MeasuredGap& gap) {
   return gap.above_kern(gap.narrower()) > spacing_z_strong && gap.narrower() > gap.model.threshold;
 }
 
-// The dictionaries find "1415" as good as "14 15". In spaced-out numbers, in italics and beside a 1, the gap has up to
-// 0.65 of the usual space, and a true space nearly always 0.8 or more.
-bool parts_numbers(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  constexpr float min_share = 0.75f;
-  const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
-  return font && ChrUIsDigit(left.choice->get_ch()) && ChrUIsDigit(right.choice->get_ch()) &&
-         static_cast<float>(ink_gap(left, right)) >= min_share * std::max(font->space.mean, gap.model.space);
-}
-
 // No dictionary will tell where a number ends, so a wide gap in one is decided here and now.
 bool clearly_ends_number(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr std::u16string_view digits = u"0123456789";
@@ -269,28 +260,15 @@ bool is_space_before_unit(const MeasuredGap&, const PlacedChar& left, const Plac
          gap >= narrowest_space * left.group->start->sublines.x_height();
 }
 
-bool is_alone_on_line(const PlacedChar& letter) {
-  const CLUMP* first = letter.group->start;
-  while (const CLUMP* before = first->previous()) first = before;
-  for (const CLUMP* clump = first->next(); clump; clump = clump->next()) {
-    if (clump->is_space() && clump->next()) return false;
-  }
-  return true;
-}
-
-// In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons. A
-// large "14%" that stands alone shows neither the width of its figures nor that of a space.
+// In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons.
 bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  constexpr float narrowest_space = 0.6f;        // of the usual one
-  constexpr double narrowest_in_heights = 0.42;  // that of "11" has up to 0.35, and a space between figures 0.5 or more
+  constexpr float narrowest_space = 0.6f;  // of the usual one
   const bool follows_figure = ChrUIsDigit(left.choice->get_ch());
   if (!ChrUIsDigit(right.choice->get_ch()) || !(follows_figure || left.choice->is(u':'))) return false;
   if (is_in_text(left)) return static_cast<float>(ink_gap(left, right)) < narrowest_space * gap.model.space;
   if (!follows_figure) return false;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
-  if (font && font->digit_pitch.mean > 0) return is_inside_spaced_out_number(font->digit_pitch.mean, left, right);
-  return is_alone_on_line(left) &&
-         ink_gap(left, right) < narrowest_in_heights * left.group->start->sublines.cap_height();
+  return font && font->digit_pitch.mean > 0 && is_inside_spaced_out_number(font->digit_pitch.mean, left, right);
 }
 
 // In "87LKW-8JVUI" the tail of the J reaches no further than its own cell, so there it takes no room from a space.
@@ -359,8 +337,7 @@ SpaceClass new_space_class(const MeasuredGap& gap, const PlacedChar& left, const
   if (is_usual_word_space(gap, left, right)) return {CLUMP_SPACE::definite, "usual word space"};
   if (is_bare_space(gap, left, right)) return {CLUMP_SPACE::definite, "bare space"};
   if (is_strong_space(gap) && !is_one_of(left.choice->get_ch(), u"-$,") && !is_one_of(right.choice->get_ch(), u"-$")) {
-    if (clearly_ends_number(gap, left, right) || parts_numbers(gap, left, right))
-      return {CLUMP_SPACE::definite, "ends a number"};
+    if (clearly_ends_number(gap, left, right)) return {CLUMP_SPACE::definite, "ends a number"};
     return {CLUMP_SPACE::probable, "hardly a kern"};
   }
   if (leaning >= spacing_z_margin) return {CLUMP_SPACE::definite, "as wide as a space"};

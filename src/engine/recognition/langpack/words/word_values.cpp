@@ -243,26 +243,6 @@ bool strays_from_line(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
-// Whether the reading takes a clear point for a part of the letter behind it: "list.ini" is no "listini". In a number
-// or before a word, it may be a speck.
-bool loses_point(const WORD_CH& printed, const WORD_CH& reading) {
-  const std::span<const GRPNCH> pairs = printed.pairs();
-  const std::span<const GRPNCH> others = reading.pairs();
-  const auto is_letter = [](const GRPNCH& pair) { return pair.choice && ChrUIsAlpha(pair.choice->get_ch()); };
-  for (std::size_t at = 1; at + 1 < pairs.size(); ++at) {
-    const GRPNCH& point = pairs[at];
-    if (!point.choice || !point.choice->is(u'.') || is_out_of_line(point) || !is_letter(pairs[at - 1]) ||
-        !is_letter(pairs[at + 1]) || !is_seen_by_all(point))
-      continue;
-    const auto other =
-        std::ranges::find(others, point.group->start, [](const GRPNCH& pair) { return pair.group->start; });
-    if (other != others.end() && other->group != point.group && other->choice &&
-        *other->choice == *pairs[at + 1].choice)
-      return true;
-  }
-  return false;
-}
-
 // No list holds all words. Where the letters speak clearly for one that it lacks, its neighbour was not printed:
 // "François" would become "Français". In worn print a "c" may pass for an "e" almost as clearly, and a "y" for a "v".
 // There the neighbour is only refused if the letters printed follow each other as well as its own do: "impostare" is a
@@ -274,7 +254,7 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   if (shape_of(reading.string()) == shape_of(printed.string())) return false;
   if (has_clearer_marks(printed, reading) || loses_agreed_letter(printed, reading) ||
       joins_agreed_letter(printed, reading) || joins_agreed_letters(printed, reading) ||
-      strays_from_line(printed, reading) || loses_point(printed, reading))
+      strays_from_line(printed, reading))
     return true;
   if (!is_clear_where_it_differs(printed, reading)) return false;
   if (!reading.from_dictionary() && puts_figure_for_letter(printed, reading)) return true;

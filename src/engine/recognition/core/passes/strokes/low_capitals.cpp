@@ -24,26 +24,15 @@ namespace {
 constexpr std::u16string_view enlarged_small_letters = u"PВГЖЗИКЛМНОПРСТУХЦЧШЩЪЫЬЭЮЯЄЉЊЏΕΙΚΟΠΤΥΧ";
 constexpr std::u16string_view x_high_letters = u"aemnruагежзиклмнопрстухцчшщъыьэюяєљњџαγεηικμνοπρσςτυχω";
 
-// How far the line climbs from one letter to the other: in a photograph it may slope.
-int climb_between(const GRPNCH& from, const GRPNCH& to) {
-  const Sublines& start = from.group->start->sublines;
-  const Sublines& end = to.group->start->sublines;
-  return start.known() && end.known() ? start.baseline - end.baseline : 0;
-}
-
-// The box of the letter that is surely x-high, as it would lie beside the one asked about. Where letters touch or lean
-// into each other, that of the "е" in "Медведев" may hold a corner of the "М", so the nearest three have to agree.
+// The box of a letter that is surely x-high. Where letters touch or lean into each other, that of the "е" in "Медведев"
+// may hold a corner of the "М", so the nearest three have to agree.
 std::optional<I2BOX> x_high_neighbour(std::span<const GRPNCH> pairs, std::size_t at) {
   constexpr std::size_t letters_asked = 3;
   std::vector<I2BOX> found;
   for (std::size_t reach = 1; reach < pairs.size() && found.size() < letters_asked; ++reach) {
     for (const std::size_t i : {at - reach, at + reach}) {
-      if (i >= pairs.size() || !pairs[i].group || !pairs[i].choice || !pairs[i].choice->is_any_of(x_high_letters))
-        continue;
-      I2BOX& box = found.emplace_back(pairs[i].group->box);
-      const int climb = at < pairs.size() && pairs[at].group ? climb_between(pairs[at], pairs[i]) : 0;
-      box.top += climb;
-      box.bottom += climb;
+      if (i < pairs.size() && pairs[i].group && pairs[i].choice && pairs[i].choice->is_any_of(x_high_letters))
+        found.push_back(pairs[i].group->box);
     }
   }
   if (found.empty()) return std::nullopt;

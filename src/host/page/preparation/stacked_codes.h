@@ -1,0 +1,18 @@
+// Finds codes of several rows of bars, one above the other.
+#pragma once
+
+#include <vector>
+
+#include "host/image/image.h"
+
+namespace zelk {
+
+struct StackedCode {
+  tagRECT box;
+  CImage area;  // bilevel, as large as the box: a code may lean
+};
+
+// Those that lie, upside down or not, in a bilevel image.
+std::vector<StackedCode> find_stacked_codes(const CImage& ink);
+
+}  // namespace zelk
