@@ -299,6 +299,12 @@ bool is_worth_recutting(CLUMP* first, const CLUMP* end) {
   return is_suspect && right - first->box.left <= max_width * first->sublines.x_height();
 }
 
+// Any figures make a number, so nothing would speak against a wrong one: "9.60" became "9.68".
+bool is_number(const WORD_CH& reading) {
+  return std::ranges::all_of(reading.string(),
+                             [](char16_t ch) { return ChrUIsDigit(ch) || is_one_of(ch, u".,:/-%$"); });
+}
+
 // By the letters that were not cut. No classifier is sure of an upright stroke.
 bool is_clearly_printed(const WORD_CH& reading) {
   return std::ranges::all_of(reading.pairs(), [](const GRPNCH& pair) {
@@ -335,7 +341,8 @@ int regroup_stems(WORDGRP& word, const WordContext& context) {
 }
 
 int recut_pieces(WORDGRP& word, const WordContext& context) {
-  if (!is_clearly_printed(*word.hypotheses.front())) return 0;
+  const WORD_CH& reading = *word.hypotheses.front();
+  if (is_number(reading) || !is_clearly_printed(reading)) return 0;
   Repair repair(word, context);
   const CLUMP* end = word.end_clump();
   for (CLUMP* first = word.first_clump(); first && first != end;) {
