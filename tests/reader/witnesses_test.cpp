@@ -8,6 +8,7 @@
 
 #include "host/base/checksum_trailer.h"
 #include "host/language/utf8.h"
+#include "reader/mending/look_alikes/doubtful_word.h"
 #include "reader/mending/look_alikes/print_witness.h"
 #include "reader/mending/look_alikes/text_witness.h"
 #include "tests/support/paths.h"
@@ -108,6 +109,43 @@ TEST(Witnesses, SurviveDamagedFiles) {
   read_damaged<PrintWitness>(print_witness_file, [&](const PrintWitness& witness) {
     for (std::size_t count = 0; count < 200; ++count) witness.likelihoods(rings, {}, PrintInputs(count, 0.5f));
   });
+}
+
+// What the witnesses say of a word's doubtful characters, and what comes of it.
+struct DoubtfulWordCase {
+  std::u16string_view text;
+  std::vector<Likelihoods> odds;  // one for each look-alike of the text
+  std::u16string_view judged;
+};
+
+TEST(DoubtfulWord, MixesFiguresAndLettersOnlyWhereTheOddsAreClear) {
+  constexpr float never = -9;
+  const DoubtfulWordCase cases[] = {
+      {u"ll", {{2.2f, 0, 4.5f}, {never, 0, -0.7f}}, u"11"},
+      {u"to", {{never, 2, 0}}, u"to"},
+      {u"to", {{never, 3, 0}}, u"t0"},
+      {u"t0", {{never, 0, 0}}, u"to"},
+      {u"21", {{never, 1.6f, 0}}, u"21"},
+      {u"lst", {{never, 0, 2.1f}}, u"1st"},
+      {u"QKTORW", {{0, 1.1f, never}}, u"QKT0RW"},
+      {u"7KO", {{0, 1.2f, never}}, u"7K0"},
+      {u"I", {{0, never, 0.9f}}, u"I"},
+      {u"I", {{0, never, 1.1f}}, u"1"},
+  };
+  for (const DoubtfulWordCase& word : cases) {
+    std::u16string text = u"5 " + std::u16string(word.text) + u" o";
+    std::vector<Doubt> doubts;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+      const LookAlikes* kind = look_alikes_of(text[at]);
+      if (!kind) continue;
+      const Likelihoods odds = doubts.size() < word.odds.size() ? word.odds[doubts.size()] : Likelihoods{9, 9, 0};
+      doubts.push_back({.index = at, .kind = kind, .read = kind->index_of(text[at]), .odds = odds});
+    }
+    const std::vector<std::size_t> readings = DoubtfulWord(text, doubts).judged();
+    ASSERT_EQ(readings.size(), word.odds.size()) << to_utf8(word.text);
+    for (std::size_t i = 0; i < readings.size(); ++i) text[doubts[i].index] = doubts[i].kind->readings[readings[i]];
+    EXPECT_EQ(to_utf8(text.substr(2, word.text.size())), to_utf8(word.judged));
+  }
 }
 
 }  // namespace

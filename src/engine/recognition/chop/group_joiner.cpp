@@ -50,8 +50,8 @@ bool is_fraction_before_point(const CLUMPGRP& left, const CLUMPGRP& right) {
   return top && is_one_of(top->get_ch(), u"½¼¾") && is_point(right);
 }
 
-// As in "t.a.v." and "€,", which became "ta.v." and "€", before the tail of the j in "italic, jagged", and in the angle
-// 85°13'03". The foot that broke off a "t" makes it no worse.
+// As in "t.a.v." and "€,", which would become "ta.v." and "€", before the tail of the j in "italic, jagged", and in the
+// angle 85°13'03". The foot that broke off a "t" makes it no worse.
 bool is_mark_beside_character(const CLUMPGRP& joined, const CLUMPGRP& character, const CLUMPGRP& mark) {
   // By CSEL. With the foot, letters lose 1 or gain, and with a stop they lose 10 or more.
   constexpr int min_loss = 8;
@@ -65,13 +65,13 @@ bool is_mark_beside_character(const CLUMPGRP& joined, const CLUMPGRP& character,
   return is_apart && together->distance >= alone->distance + min_loss;
 }
 
-// As in "1800-t.", which became "18004."
+// As in "1800-t.", which would become "18004."
 bool is_hyphen_before_t(const CLUMPGRP& left, const CLUMPGRP& right) {
   const CLASS_CH* top = left.top_nonrej();
   return top && top->is(u'-') && right.is_clear(u't') && !right.flag(CLUMPGRP_FLAGS::chopped);
 }
 
-// As in "A.Ş.", which became "AŞ.". Elsewhere a point that is swallowed may be a speck or a piece of a letter.
+// As in "A.Ş.", which would become "AŞ.". Elsewhere a point that is swallowed may be a speck or a piece of a letter.
 bool is_point_between_initials(const CLUMPGRP& left, const CLUMPGRP& right) {
   const CLUMP* initial = left.start->previous();
   const CLUMP* before = initial ? initial->previous() : nullptr;
@@ -95,7 +95,7 @@ bool may_begin_word(const CLUMPGRP& mark) {
 }
 
 // Before the slope of an "A" there is room for an apostrophe but for no part of the letter, which reads the same with
-// both: "d'Arc" became "dArc". The accent of an "À" stands higher.
+// both: "d'Arc" would become "dArc". The accent of an "À" stands higher.
 bool stands_before_slope(const CLUMPGRP& mark, const CLUMPGRP& letter) {
   return mark.box.bottom <= letter.box.centre_y() && mark.box.right <= letter.box.centre_x() &&
          2 * (letter.box.top - mark.box.top) < mark.box.height();

@@ -16,7 +16,6 @@
 #include "engine/recognition/core/passes/accents/grave_accents.h"
 #include "engine/recognition/core/passes/accents/overhung_greek.h"
 #include "engine/recognition/core/passes/accents/paired_dots.h"
-#include "engine/recognition/core/passes/cuts/broken_capitals.h"
 #include "engine/recognition/core/passes/cuts/cut_signs.h"
 #include "engine/recognition/core/passes/cuts/swallowed_marks.h"
 #include "engine/recognition/core/passes/cuts/wide_letters.h"
@@ -26,7 +25,6 @@
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/recurring_words.h"
-#include "engine/recognition/core/passes/rings/closed_letters.h"
 #include "engine/recognition/core/passes/rings/faded_zeros.h"
 #include "engine/recognition/core/passes/signs/currency_signs.h"
 #include "engine/recognition/core/passes/signs/daggers.h"
@@ -43,6 +41,7 @@
 #include "engine/recognition/core/passes/strokes/figure_slashes.h"
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
+#include "engine/recognition/core/passes/worn_types.h"
 #include "engine/recognition/core/passes/worn_words.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/word_path_search.h"
@@ -83,7 +82,6 @@ const Correction<const CorePage> look_alikes[] = {
     {"part_wide_letters", part_wide_letters},
     {"free_swallowed_marks", free_swallowed_marks},
     {"restore_cut_signs", restore_cut_signs},
-    {"rejoin_broken_capitals", [](const CorePage& page) { rejoin_broken_capitals(page.regions); }},
     // A heavy full stop or a small letter?
     {"restore_heavy_stops", [](const CorePage& page) { restore_heavy_stops(page.regions); }},
     // A hyphen or an apostrophe that looks like another character?
@@ -144,8 +142,8 @@ const Correction<const CorePage> look_alikes[] = {
     // A point or a comma? The second goes by the figures between them.
     {"restore_worn_commas", [](const CorePage& page) { restore_worn_commas(page.regions); }},
     {"tell_thousands_from_cents", [](const CorePage& page) { tell_thousands_from_cents(page.regions); }},
-    // An "o" or a worn "c"?
-    {"open_closed_letters", open_closed_letters},
+    // An "o" or a worn "c", and the like?
+    {"restore_worn_types", restore_worn_types},
     // What is still in doubt, the page's other words decide.
     {"mend_by_recurring_words", [](const CorePage& page) { mend_by_recurring_words(page.regions); }},
     // Or else the only word that it can be.

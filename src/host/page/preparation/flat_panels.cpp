@@ -33,8 +33,12 @@ struct FlatGround {
   int level = 0;
   int unevenness = 0;
   int letter_level = 255;
-  int outer = -1;  // the ground around the letter whose counter it is
+  bool even = false;  // in its shade
+  int outer = -1;     // the ground around the letter whose counter it is
   bool holds_words = false;
+  // How much its words and its other marks differ from it.
+  std::int64_t depth_of_words = 0;
+  std::int64_t depth_of_others = 0;
 
   // Shaded paper goes from one shade to another in steps that are too small to see.
   bool is_even() const {
@@ -52,6 +56,16 @@ struct GroundMark {
   std::int64_t lightness = 0;  // how much lighter than the ground all its pixels are together
   Component light;             // all its light pixels
   bool is_box = false;
+  // The levels of the ground right beside it.
+  int first_level = 0;
+  int samples = 0;
+  std::int64_t sum = 0;
+  std::int64_t sum_of_squares = 0;
+
+  bool is_on_even_ground() const {
+    constexpr int greatest_variance = 64;
+    return sum_of_squares * samples - sum * sum <= greatest_variance * static_cast<std::int64_t>(samples) * samples;
+  }
 };
 
 // Most pages have no panels and should lose no time here.
@@ -88,14 +102,27 @@ CImage flat_pixels(const CImage& grey, int min_level, int limit) {
 
 class FlatPanels {
  public:
-  FlatPanels(const CImage& grey, const CImage& flat, int text_height)
-      : grey_(grey), text_height_(text_height), areas_(flat), grounds_(areas_.size()), filled_(flat) {
+  FlatPanels(const CImage& grey, int min_level, int limit, int text_height)
+      : FlatPanels(grey, flat_pixels(grey, min_level, limit), min_level, limit, text_height) {}
+  FlatPanels(const CImage& grey, const CImage& flat, int min_level, int limit, int text_height)
+      : min_level_(min_level),
+        limit_(limit),
+        grey_(grey),
+        text_height_(text_height),
+        areas_(flat),
+        grounds_(areas_.size()),
+        filled_(flat) {
     find_shades();
-    if (std::ranges::none_of(grounds_, &FlatGround::is_even)) return;
-    areas_.paint(filled_, false, [&](const Component& area) { return !is_large(area); });
+    if (std::ranges::none_of(grounds_, [](const FlatGround& ground) { return ground.shades != nullptr; })) return;
+    for (FlatGround& ground : grounds_) ground.even = ground.is_even();
+    drop_cut_grounds();
+    areas_.for_each_run([&](int number, int y, const PixelRun& run) {
+      if (!grounds_[number].shades) fill_bits(filled_.row(y), run.start, run.end, false);
+    });
     holes_.emplace(filled_, false);
     marks_.resize(holes_->size());
     find_marks();
+    level_grounds();
     find_light_pixels();
     find_words();
   }
@@ -111,9 +138,8 @@ class FlatPanels {
       std::fill_n(levels.row(y) + run.start, run.length(), ground.level);
       const int contrast = std::max(ground.letter_level - ground.level, least_word_contrast) - ground.unevenness;
       for (int x = run.start; x < run.end; ++x) {
-        std::uint8_t& pixel = grey.row(y)[x];
-        const int difference = std::clamp(std::abs(pixel - ground.level) - ground.unevenness, 0, contrast);
-        pixel = static_cast<std::uint8_t>(white - white * difference / contrast);
+        const int difference = std::clamp(std::abs(grey_.row(y)[x] - ground.level) - ground.unevenness, 0, contrast);
+        grey.row(y)[x] = static_cast<std::uint8_t>(white - white * difference / contrast);
       }
     };
     areas_.for_each_run([&](int number, int y, const PixelRun& run) { redraw_run(grounds_[number], y, run); });
@@ -152,26 +178,54 @@ class FlatPanels {
     }
   }
 
-  // Calls `visit(mark, area)` for what lies left and right of each run of a mark.
+  // A ground that ends where the light falls off, and not at an edge, would leave half a word behind.
+  void drop_cut_grounds() {
+    constexpr int runs_per_cut = 50;
+    std::vector<int> runs(grounds_.size());
+    std::vector<int> cut(grounds_.size());
+    areas_.for_each_run([&](int number, int y, const PixelRun& run) {
+      const FlatGround& ground = grounds_[number];
+      if (!ground.shades || ground.even) return;
+      const std::uint8_t* row = grey_.row(y);
+      const auto is_cut = [&](int inside, int beyond) {
+        return beyond >= 0 && beyond < grey_.width() && (row[beyond] < min_level_ || row[beyond] >= limit_) &&
+               std::abs(row[beyond] - row[inside]) < coarsest_flat;
+      };
+      ++runs[number];
+      cut[number] += is_cut(run.start, run.start - soft_rim) || is_cut(run.end - 1, run.end - 1 + soft_rim);
+    });
+    for (int i = 0; i < areas_.size(); ++i) {
+      if (runs_per_cut * cut[i] > runs[i]) grounds_[i].shades = nullptr;
+    }
+  }
+
+  // Calls `visit(mark, area, level)` for what lies left and right of each run of a mark.
   template <typename Visit>
   void for_each_neighbour(Visit visit) {
     holes_->for_each_run([&](int number, int y, const PixelRun& run) {
       GroundMark& mark = marks_[number];
       if (mark.ground == GroundMark::none) return;
-      visit(mark, areas_.at(run.start - 1, y));
-      visit(mark, areas_.at(run.end, y));
+      for (const int x : {run.start - 1, run.end}) {
+        const int area = areas_.at(x, y);
+        visit(mark, area, area < 0 ? 0 : grey_.row(y)[x]);
+      }
     });
   }
 
   // A mark has one ground around it, which comes first, and perhaps more of the same in the counters of its letters.
   void find_marks() {
-    for_each_neighbour([&](GroundMark& mark, int area) {
-      if (mark.ground == GroundMark::unknown) mark.ground = area;
-      const bool is_ground = area >= 0 && mark.ground >= 0 && area >= mark.ground &&
-                             std::abs(grounds_[area].level - grounds_[mark.ground].level) <= coarsest_flat;
+    for_each_neighbour([&](GroundMark& mark, int area, int level) {
+      if (mark.ground == GroundMark::unknown) {
+        mark.ground = area;
+        mark.first_level = level;
+      }
+      const auto are_alike = [](int one, int other) { return std::abs(one - other) <= coarsest_flat; };
+      const bool is_ground =
+          area >= 0 && mark.ground >= 0 && area >= mark.ground &&
+          (are_alike(grounds_[area].level, grounds_[mark.ground].level) || are_alike(level, mark.first_level));
       if (!is_ground) mark.ground = GroundMark::none;
     });
-    for_each_neighbour([&](GroundMark& mark, int area) {
+    for_each_neighbour([&](GroundMark& mark, int area, int) {
       if (area != mark.ground) grounds_[area].outer = mark.ground;
     });
     for (FlatGround& ground : grounds_) {
@@ -179,7 +233,31 @@ class FlatPanels {
     }
     for (GroundMark& mark : marks_) {
       if (mark.ground >= 0 && grounds_[mark.ground].outer >= 0) mark.ground = grounds_[mark.ground].outer;
-      if (mark.ground >= 0 && !grounds_[mark.ground].is_even()) mark.ground = GroundMark::none;
+      if (mark.ground >= 0 && !grounds_[mark.ground].shades) mark.ground = GroundMark::none;
+    }
+  }
+
+  // The table on which a ticket was photographed adjoins its coloured bar, the camera has blurred the edge between
+  // them, and the lamp lights one side more than the other. So marks are compared with what is right beside them.
+  void level_grounds() {
+    constexpr int grain = 8;
+    const auto is_uneven = [&](int ground) { return ground >= 0 && grounds_[ground].shades && !grounds_[ground].even; };
+    holes_->for_each_run([&](int number, int y, const PixelRun& run) {
+      GroundMark& mark = marks_[number];
+      if (!is_uneven(mark.ground)) return;
+      std::uint8_t* row = grey_.row(y);
+      const int beside = (row[run.start - 1] + row[run.end]) / 2;
+      ++mark.samples;
+      mark.sum += beside;
+      mark.sum_of_squares += beside * beside;
+      const int shift = grounds_[mark.ground].level - beside;
+      for (int x = run.start; x < run.end; ++x) row[x] = static_cast<std::uint8_t>(std::clamp(row[x] + shift, 0, 255));
+    });
+    areas_.for_each_run([&](int number, int y, const PixelRun& run) {
+      if (is_uneven(number)) std::fill_n(grey_.row(y) + run.start, run.length(), grounds_[number].level);
+    });
+    for (FlatGround& ground : grounds_) {
+      if (ground.shades && !ground.even) ground.unevenness = grain;
     }
   }
 
@@ -220,10 +298,20 @@ class FlatPanels {
   void find_words() {
     for (int i = 0; i < holes_->size(); ++i) {
       GroundMark& mark = marks_[i];
-      if (mark.light.area == 0) continue;
+      if (mark.light.area == 0) {
+        if (mark.ground >= 0) grounds_[mark.ground].depth_of_others += std::abs(mark.lightness);
+        continue;
+      }
       mark.light.box = (*holes_)[i].box;
       mark.is_box = is_light_box(mark.light, text_height_);
-      if (!mark.is_box && is_word(mark.light)) grounds_[mark.ground].holds_words = true;
+      if (mark.is_box) continue;
+      FlatGround& ground = grounds_[mark.ground];
+      const bool found = is_word(mark.light) && (ground.even || mark.is_on_even_ground());
+      if (found) ground.holds_words = true;
+      (found ? ground.depth_of_words : ground.depth_of_others) += std::abs(mark.lightness);
+    }
+    for (FlatGround& ground : grounds_) {
+      if (!ground.even && ground.depth_of_others > ground.depth_of_words) ground.holds_words = false;
     }
     holes_->for_each_run([&](int number, int y, const PixelRun& run) {
       const GroundMark& mark = marks_[number];
@@ -255,7 +343,9 @@ class FlatPanels {
     return ImageHistogram(filled_, &around)[1] >= min_ground_around * static_cast<double>(around.area());
   }
 
-  const CImage& grey_;
+  const int min_level_;
+  const int limit_;
+  CImage grey_;
   const int text_height_;
   const Components areas_;  // of one shade each
   std::vector<FlatGround> grounds_;
@@ -270,7 +360,7 @@ void lighten_flat_panels(CImage& grey, int white, int text_height) {
   const int limit = static_cast<int>(palest_ground * white);
   if (!may_hold_ground(grey, limit, text_height)) return;
   const int min_level = static_cast<int>(darkest_ground * white);
-  const FlatPanels panels(grey, flat_pixels(grey, min_level, limit), text_height);
+  const FlatPanels panels(grey, min_level, limit, text_height);
   if (panels.found()) panels.redraw(grey, white);
 }
 

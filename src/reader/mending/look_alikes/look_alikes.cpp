@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <functional>
 #include <iterator>
 #include <limits>
 #include <string>
@@ -12,6 +11,7 @@
 #include "host/language/character_classes.h"
 #include "host/language/utf8.h"
 #include "host/services/log.h"
+#include "reader/mending/look_alikes/doubtful_word.h"
 #include "reader/mending/look_alikes/print_measures.h"
 #include "reader/mending/look_alikes/print_witness.h"
 #include "reader/mending/look_alikes/text_witness.h"
@@ -25,9 +25,6 @@ constexpr int min_error_without_dot = 25;
 
 // What the text must say of a character for it to show what the others of its kind look like.
 constexpr float min_odds_of_example = 5;
-
-// Below it, the character stays as recognition read it.
-DOUBLE_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
 
 // Where the text says as much for the character that was read, no print overrules it, and it need not be measured.
 DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 3.5};
@@ -94,6 +91,26 @@ std::vector<DoubtfulLetter> read_by_text(std::span<const LETTER> letters, std::u
   return doubtful;
 }
 
+// An i becomes a 1 or stays.
+bool may_become(char16_t reading, float by_text, const LETTER& letter) {
+  return letter.code != u'i' || (reading == u'1' && by_text >= min_odds_of_one_for_i);
+}
+
+Doubt weigh(const DoubtfulLetter& doubtful, const Likelihoods& by_print, const LETTER& letter) {
+  const LookAlikes& kind = *doubtful.kind;
+  Doubt doubt{.index = doubtful.index,
+              .kind = &kind,
+              .read = place_as_read(letter, kind),
+              .by_text = doubtful.by_text,
+              .by_print = by_print};
+  for (std::size_t i = 0; i < kind.readings.size(); ++i) {
+    doubt.odds[i] = doubt.by_text[i] + by_print[i] - doubt.by_text[doubt.read] - by_print[doubt.read];
+    if (i != doubt.read && !may_become(kind.readings[i], odds_of(doubt.by_text, i), letter))
+      doubt.odds[i] = -std::numeric_limits<float>::infinity();
+  }
+  return doubt;
+}
+
 // For the log: how much spoke for the word as it was read, against what it has become.
 class Evidence {
  public:
@@ -156,21 +173,29 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
   const std::u16string text = text_of(letters);
   Evidence evidence(letters);
   PrintMeasures print(letters, grey, bilevel);
-  for (const auto& [index, kind, by_text, unmeasured] : read_by_text(letters, text, print)) {
-    const std::size_t read = place_as_read(letters[index], *kind);
-    if (odds_of(by_text, read) > look_alikes_sure_text) continue;
+  std::vector<Doubt> doubts;
+  for (const DoubtfulLetter& doubtful : read_by_text(letters, text, print)) {
+    const auto& [index, kind, by_text, unmeasured] = doubtful;
+    const bool is_sure = odds_of(by_text, place_as_read(letters[index], *kind)) > look_alikes_sure_text;
     const Likelihoods by_print =
-        witness->likelihoods(*kind, by_text, print_inputs(print.of(index), by_text, text, index));
-    Likelihoods sums;
-    std::ranges::transform(by_text, by_print, sums.begin(), std::plus());
-    const std::size_t best = best_of(sums);
-    if (best == read || sums[best] - sums[read] < look_alikes_min_odds) continue;
-    if (letters[index].code == u'i' && (kind->readings[best] != u'1' || odds_of(by_text, best) < min_odds_of_one_for_i))
-      continue;
-    evidence.note(index, by_text[read] - by_text[best], by_print[read] - by_print[best]);
-    // Figures among small capitals have the mark of full ones. It would put all of "LU04 764O" in lower case.
-    if (ChrUIsDigit(letters[index].code)) letters[index].marks.clear(LetterMark::clump_mark);
-    container.read_as(in_script_of_word(kind->readings[best], letters, index), letters[index]);
+        is_sure ? Likelihoods{}
+                : witness->likelihoods(*kind, by_text, print_inputs(print.of(index), by_text, text, index));
+    doubts.push_back(weigh(doubtful, by_print, letters[index]));
+  }
+  for (std::span<const Doubt> left = doubts; !left.empty();) {
+    const DoubtfulWord word(text, left);
+    const std::vector<std::size_t> readings = word.judged();
+    for (std::size_t i = 0; i < readings.size(); ++i) {
+      const Doubt& doubt = left[i];
+      if (readings[i] == doubt.read) continue;
+      LETTER& letter = letters[doubt.index];
+      evidence.note(doubt.index, doubt.by_text[doubt.read] - doubt.by_text[readings[i]],
+                    doubt.by_print[doubt.read] - doubt.by_print[readings[i]]);
+      // Figures among small capitals have the mark of full ones. It would put all of "LU04 764O" in lower case.
+      if (ChrUIsDigit(letter.code)) letter.marks.clear(LetterMark::clump_mark);
+      container.read_as(in_script_of_word(doubt.kind->readings[readings[i]], letters, doubt.index), letter);
+    }
+    left = left.subspan(readings.size());
   }
 }
 

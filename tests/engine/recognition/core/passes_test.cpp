@@ -8,7 +8,6 @@
 #include "engine/recognition/core/core_passes.h"
 #include "engine/recognition/core/passes/accents/overhung_greek.h"
 #include "engine/recognition/core/passes/accents/paired_dots.h"
-#include "engine/recognition/core/passes/cuts/broken_capitals.h"
 #include "engine/recognition/core/passes/noise/doubted_words.h"
 #include "engine/recognition/core/passes/noise/lone_characters.h"
 #include "engine/recognition/core/passes/page_iterations.h"
@@ -16,7 +15,6 @@
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
 #include "engine/recognition/core/passes/recurring_words.h"
-#include "engine/recognition/core/passes/rings/closed_letters.h"
 #include "engine/recognition/core/passes/rings/faded_zeros.h"
 #include "engine/recognition/core/passes/signs/currency_signs.h"
 #include "engine/recognition/core/passes/signs/ordinal_signs.h"
@@ -31,6 +29,7 @@
 #include "engine/recognition/core/passes/strokes/figure_slashes.h"
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
+#include "engine/recognition/core/passes/worn_types.h"
 #include "engine/recognition/core/passes/worn_words.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
@@ -288,20 +287,6 @@ std::u16string read_bare_stems(std::u16string_view drawn, const std::function<vo
   return path_of(line).back();
 }
 
-TEST(BrokenCapitals, AreOnlyWhatBothClassifiersSee) {
-  for (const auto& [seen_by_pcc, fits_line, expected] :
-       {std::tuple(u'B', true, u"B,"), std::tuple(reject_char, true, u"13,"), std::tuple(u'B', false, u"13,")}) {
-    Lattice line(u"13,");
-    choose_first_choices(line);
-    CLUMPGRP& whole = *line.clump(0).join(line.clump(1).next());
-    whole.top_choice = whole.choices.emplace_back(CLASSIFIER_NAME::CSEL, 3, u'B');
-    whole.top_choice->set_flag(CLASS_CH_FLAGS::bad_sublines, !fits_line);
-    whole.choices.emplace_back(CLASSIFIER_NAME::PCC, 0, seen_by_pcc);
-    rejoin_broken_capitals(line.regions());
-    EXPECT_THAT(path_of(line), ElementsAre(expected));
-  }
-}
-
 TEST(BareStems, AreFoursWhereTheyStandRightInTheirCells) {
   for (const auto& [drawn, read] : {std::pair(u"2l5 6l8 9l0 202k", u"2024"),
                                     {u"2l5 6l8 9l0 k3.l", u"43.1"},
@@ -388,6 +373,7 @@ TEST(AmountMarks, AreToldTogetherWhereTheyAreWorn) {
   EXPECT_EQ(read_column({u"9.82", u"3,14", u"7,29", u"6,05", u"18.30"}, 2), u"18,30");
   EXPECT_EQ(read_column({u"9,82", u"3,14", u"7,29", u"6,05", u"4,40", u"2,90", u"18.30"}, 0, true), u"18.30");
   EXPECT_EQ(read_column({u"9.82", u"18,30"}), u"18,30");
+  EXPECT_EQ(read_column({u"9.82", u"3.14", u"7,29", u"6,05", u"18,30"}), u"18,30");  // the points may be those of times
   for (const auto& [language, expected] :
        {std::pair(LANGUAGES::english, u"18.30"), std::pair(LANGUAGES::german, u"18,30")}) {
     GlobalInfo::langs = {language};
@@ -962,14 +948,15 @@ TEST_F(CorePasses, DecideALoneStrokeByTheNextWord) {
   }
 }
 
-TEST_F(CorePasses, OpenClosedLettersWhereManyWordsNeedIt) {
+TEST_F(CorePasses, RestoreWornTypesWhereManyWordsNeedIt) {
   for (const auto& [text, expected] : {std::pair(u"whioh eduoation muoh speoial oamp", u"camp"),
                                        {u"whioh whioh whioh whioh oamp", u"oamp"},
+                                       {u"eompany eertain speeial reeord", u"record"},
                                        {u"whioh eduoation muoh speoial soon", u"soon"}}) {
     Lattice line(text);
     choose_first_choices(line);
     POLY_BASE_ILIST regions = line.regions();
-    open_closed_letters(CorePage(regions));
+    restore_worn_types(CorePage(regions));
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }

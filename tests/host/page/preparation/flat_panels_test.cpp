@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 
@@ -90,6 +92,33 @@ TEST(FlatPanels, LargePaleFiguresBesideSmallOnesBecomeInkToo) {
   draw_h(page, 91, 130, pale);
   lighten_flat_panels(page, panel_paper, figure_height);
   EXPECT_EQ(ink_marks(page), 3);
+}
+
+// A ticket's bar on a table. The lamp lights the left side more, and the edge between the two is blurred.
+TEST(FlatPanels, WordsOnAPhotographedBarBecomeInkThoughTheTableAdjoinsIt) {
+  constexpr int bar_top = 40;
+  constexpr int edge = 6;
+  CImage page({400, 200}, {}, 8);
+  page.FillRect(nullptr, panel_paper);
+  for (int y = 0; y < 120; ++y) {
+    const int level = 130 - 8 * std::clamp(y - bar_top, 0, edge);
+    for (int x = 0; x < page.width(); ++x) page.row(y)[x] = static_cast<std::uint8_t>(level - x / 20);
+  }
+  for (int x = 60; x < 340; x += 40) draw_h(page, x, 80, 220 - x / 20);
+  lighten_flat_panels(page, panel_paper, figure_height);
+  EXPECT_EQ(ink_marks(page), 7);
+}
+
+// Half a word would stay white on what has become white paper.
+TEST(FlatPanels, AGroundThatFadesIntoBlackIsLeftAlone) {
+  CImage page({400, 100}, {}, 8);
+  for (int y = 0; y < page.height(); ++y) {
+    for (int x = 0; x < page.width(); ++x) page.row(y)[x] = static_cast<std::uint8_t>(110 - x / 4);
+  }
+  for (int x = 60; x < 340; x += 40) draw_h(page, x, 40, panel_paper);
+  const PixelCounts before = ImageHistogram(page);
+  lighten_flat_panels(page, panel_paper, figure_height);
+  EXPECT_EQ(ImageHistogram(page), before);
 }
 
 }  // namespace

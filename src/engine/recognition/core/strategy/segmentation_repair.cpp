@@ -48,7 +48,7 @@ bool holds_parted_stems(const CLUMP& clump) {
   return !clump.outlines.empty() && !clump.outlines.has_one_member() && std::ranges::all_of(clump.outlines, is_stem);
 }
 
-// Half a dash is a clear dash, too, and "-I" became "--I".
+// Half a dash is a clear dash, too, and "-I" would become "--I".
 bool is_dash(const CLUMPGRP& group) {
   return group.clump_count == 1 && group.start->outlines.has_one_member() && is_one_of(group.first_char(), u"-–—") &&
          group.box.width() > 2 * group.box.height();
@@ -193,7 +193,7 @@ class Repair {
   }
 
   // The rest of its letter may be stuck to a neighbour. But a whole one beside a narrow letter stays, as in "dl.",
-  // which became "cll."
+  // which would become "cll."
   void chop_neighbour_for_join(CLUMPGRP& group, Neighbours neighbours) {
     const auto chopped = [&](CLUMPGRP* neighbour) {
       const int made = is_wide(neighbour) && !is_whole(*neighbour) ? chop(*neighbour) : 0;
@@ -209,21 +209,21 @@ class Repair {
     return group.flag(CLUMPGRP_FLAGS::pcc_certain) && is_clear_capital(group);
   }
 
-  // The foot of a 1 would make a point: "12" became "1.2".
+  // The foot of a 1 would make a point: "12" would become "1.2".
   static bool is_one_beside_figure(const CLUMPGRP& group) {
     const auto is_figure = [](const CLUMP* clump) { return clump && ChrUIsDigit(clump->first_char()); };
     return group.is_clear(u'1') && (is_figure(group.start->previous()) || is_figure(group.end));
   }
 
-  // No dictionary knows the l of "8 l", and its halves are strokes as well: it became "ll".
+  // No dictionary knows the l of "8 l", and its halves are strokes as well: it would become "ll".
   static bool is_clear_stroke(const CLUMPGRP& group) {
     return 2 * group.box.width() < group.box.height() && group.start->outlines.has_one_member() &&
            (group.is_clear(u'l') || group.is_clear(u'I') || group.is_clear(u'1'));
   }
 
-  // No dictionary knows a sign that stands alone, and "†" became "1.", "&" "81" and "±" "-±". Under the slash of "¾,"
-  // a comma may hide, so fractions and percent signs are cut. Nor is a "‰" that was joined from its pieces, which took
-  // the answers of the classifiers away: it became "%o".
+  // No dictionary knows a sign that stands alone, and "†" would become "1.", "&" "81" and "±" "-±". Under the slash of
+  // "¾," a comma may hide, so fractions and percent signs are cut. Nor is a "‰" that was joined from its pieces, which
+  // took the answers of the classifiers away: it would become "%o".
   static bool is_clear_sign(const GRPNCH& pair) {
     constexpr std::u16string_view signs = u"&†‡±≤≥≠≈÷§¶€£₺₽₴№©®‰";
     const char16_t sign = pair.choice->get_ch();
@@ -299,19 +299,17 @@ bool is_worth_recutting(CLUMP* first, const CLUMP* end) {
   return is_suspect && right - first->box.left <= max_width * first->sublines.x_height();
 }
 
-// Any figures make a number, so nothing would speak against a wrong one: "9.60" became "9.68".
-bool is_number(const WORD_CH& reading) {
-  return std::ranges::all_of(reading.string(),
-                             [](char16_t ch) { return ChrUIsDigit(ch) || is_one_of(ch, u".,:/-%$"); });
-}
-
-// By the letters that were not cut. No classifier is sure of an upright stroke.
-bool is_clearly_printed(const WORD_CH& reading) {
-  return std::ranges::all_of(reading.pairs(), [](const GRPNCH& pair) {
+// Whether the letters that were not cut are clear, and one of the others is not. No classifier is sure of an upright
+// stroke.
+bool is_miscut_in_clear_print(const WORD_CH& reading) {
+  bool has_doubtful_cut = false;
+  for (const GRPNCH& pair : reading.pairs()) {
+    if (!pair.choice || pair.group->is_clear(pair.choice->get_ch())) continue;
     const bool was_cut = pair.group->clump_count > 1 || pair.group->flag(CLUMPGRP_FLAGS::chopped);
-    return was_cut || !pair.choice || !ChrUIsAlNum(pair.choice->get_ch()) || pair.choice->is_any_of(u"Il1") ||
-           pair.group->is_clear(pair.choice->get_ch());
-  });
+    if (!was_cut && ChrUIsAlNum(pair.choice->get_ch()) && !pair.choice->is_any_of(u"Il1")) return false;
+    has_doubtful_cut |= was_cut;
+  }
+  return has_doubtful_cut;
 }
 
 }  // namespace
@@ -341,8 +339,7 @@ int regroup_stems(WORDGRP& word, const WordContext& context) {
 }
 
 int recut_pieces(WORDGRP& word, const WordContext& context) {
-  const WORD_CH& reading = *word.hypotheses.front();
-  if (is_number(reading) || !is_clearly_printed(reading)) return 0;
+  if (!is_miscut_in_clear_print(*word.hypotheses.front())) return 0;
   Repair repair(word, context);
   const CLUMP* end = word.end_clump();
   for (CLUMP* first = word.first_clump(); first && first != end;) {

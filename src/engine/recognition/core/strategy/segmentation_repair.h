@@ -13,7 +13,7 @@ float split_width_limit(const POLY_REGN& region);
 int repair_word_segmentation(WORDGRP& word, const WordContext& context);
 
 // Takes the stems of neighbouring letters apart and together in every way. Where print has lost its hairlines, as thin
-// faces do when they are scanned, nothing else shows which belong together: "found" was read as "fotmd".
+// faces do when they are scanned, nothing else shows which belong together: "found" would be read as "fotmd".
 int regroup_stems(WORDGRP& word, const WordContext& context);
 
 // The best cut may run through a letter: where the arms of two X's or of "ky" touch, the strokes cross in a narrower

@@ -247,10 +247,11 @@ void tell_worn_marks_together(const POLY_BASE_ILIST& regions) {
   const Likeness& misread = are_commas ? points : commas;
   const int direction = are_commas ? -1 : 1;
   // Some must have been read rightly: the points of a matrix printer stand a dot below the line, but none is read as a
-  // comma. Only in English may all points have passed for commas.
+  // comma. Only in English may all points have passed for commas. Against the custom of the language it takes as many,
+  // for the points may be those of dates and times.
   const int read_rightly = (are_commas ? commas : points).count;
   const bool are_usual = leaning * evidence > 0;
-  if (are_usual ? are_commas && read_rightly == 0 : 2 * read_rightly < misread.count) return;
+  if (are_usual ? are_commas && read_rightly == 0 : read_rightly < misread.count) return;
   if (direction * misread.sum >= max_mean * misread.count) return;
   for_each_without_thousands([&](WORD_CH& reading, GRPNCH& mark, double likeness) {
     if (mark.choice->is(are_commas ? u'.' : u',') && direction * likeness < max_single)
