@@ -54,6 +54,11 @@ bool is_dash(const CLUMPGRP& group) {
          group.box.width() > 2 * group.box.height();
 }
 
+// The stem of a "k" or a side of an "X", or what several letters may look like.
+bool may_be_miscut(const CLUMP& clump) {
+  return clump.first_char() == reject_char || is_one_of(clump.first_char(), u"lI|()<>‹›[]{}=œŒ");
+}
+
 class Repair {
  public:
   Repair(WORDGRP& word, const WordContext& context)
@@ -97,12 +102,14 @@ class Repair {
     offer_with_next(first, end);
   }
 
-  // Cuts the pieces from `first` up to `end` along all their seams, and offers each with the one or two that follow.
+  // Cuts the doubtful pieces from `first` up to `end` along all their seams, and offers each with the one or two that
+  // follow.
   void recut(CLUMP* first, const CLUMP* end) {
+    constexpr int min_whole_lp = -8000;  // of an "M" that only touches the next letter
     std::vector<CLUMP*> pieces;
     for (CLUMP& clump : ClumpRun(first, end)) {
       const CLUMPGRP& alone = *clump.single_group();
-      if (!alone.is_clear(u'w') && !alone.is_clear(u'W') && !is_clear_capital(alone) && !is_clearly_one_letter(alone))
+      if (may_be_miscut(clump) || (!alone.is_clear(clump.first_char()) && alone.joined_lp < min_whole_lp))
         pieces.push_back(&clump);
     }
     int made = 0;
@@ -280,11 +287,6 @@ class Repair {
 bool is_piece(const CLUMP& clump) {
   const CLUMPGRP* alone = clump.single_group();
   return alone && alone->flag(CLUMPGRP_FLAGS::chopped);
-}
-
-// The stem of a "k" or a side of an "X", or what several letters may look like.
-bool may_be_miscut(const CLUMP& clump) {
-  return clump.first_char() == reject_char || is_one_of(clump.first_char(), u"lI|()<>‹›[]{}=œŒ");
 }
 
 // In a blurred line, where nearly all letters touch, more cuts only make more pieces.
