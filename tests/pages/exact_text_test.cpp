@@ -655,6 +655,9 @@ TEST(ExactText, ClearLettersSignsAndMarksStayWhole) {
        LANGUAGES::slovak,
        {.font = "LiberationSans-Regular", .points = 10, .tracking = -0.02f}},
       {u"Sizes XXL and XXXL, LXX, MXXIV, Maxx and Exxon.", LANGUAGES::english, {.font = "C059-Roman", .points = 9}},
+      {u"İzmir, İstanbul, İnegöl, Iringa, İskele, WIR, Inc., İmroz, IBM ve IBAN.",
+       LANGUAGES::turkish,
+       {.font = "DejaVuSans", .points = 12}},
       // "jany." is as good a word to the search.
       {u"12 janv., 3 févr., 30 janv., 18 avr., 7 janv.",
        LANGUAGES::french,

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 
+#include "host/image/image_ops.h"
 #include "host/language/utf8.h"
 #include "host/page/figures/figure_finder.h"
 #include "tests/pages/read_page.h"
@@ -123,6 +124,16 @@ TEST(Figures, AFigureGetsOneGraphicZoneOfItsSizeAndYieldsNoText) {
     const tagRECT box = std::ranges::find(page->ocr_zones(), ZONETYPE::graphic, &CZone::type)->bounds();
     EXPECT_TRUE(box.contains(place.grown(-25, -25)) && place.grown(25, 25).contains(box));
   }
+}
+
+// As on a photographed calendar that leans a little.
+TEST(Figures, ALargeLetterWithARaggedFootIsNoPhotograph) {
+  FigurePage sheet;
+  sheet.paint({300, 300, 380, 760});
+  sheet.paint({300, 680, 600, 760});
+  for (int x = 300; x < 600; x += 12) sheet.paint({x, 760, x + 6, 761});
+  const CImage bilevel = ImageCutThreshold(sheet.image, 128);
+  EXPECT_TRUE(find_figures({.bilevel = bilevel}).empty());
 }
 
 TEST(Figures, TextSetIntoTheCornerOfADrawingIsRead) {

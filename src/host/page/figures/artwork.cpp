@@ -62,12 +62,21 @@ bool is_noisy(const tagRECT& box, const CImage& noise_map) {
 
 bool is_thin(const Component& shape, int text_height) { return shape.stroke_width() <= broadest_pen * text_height; }
 
+// A large figure on a photographed calendar leans a little, and its ragged foot parts the ground into many slivers
+// along the edge of its box. They are no holes.
+int holes_within(const tagRECT& box, const CImage& page) {
+  const Components ground(page, false, &box);
+  const tagRECT inner = box.grown(-1, -1);
+  return static_cast<int>(
+      std::ranges::count_if(ground, [&](const Component& piece) { return inner.contains(piece.box); }));
+}
+
 bool is_photograph(const Component& shape, const PageImages& page, int text_height) {
   const tagRECT& box = shape.box;
   if (shorter_side(box) < min_photograph_side * text_height || is_thin(shape, text_height)) return false;
   if (shape.density() >= min_solid_density || (page.noise_map && is_noisy(box, *page.noise_map))) return true;
   return longer_side(box) >= shortest_open_photograph * text_height &&
-         Components(page.bilevel, false, &box).size() >= min_photograph_holes;
+         holes_within(box, page.bilevel) >= min_photograph_holes;
 }
 
 bool is_drawing(const Component& shape, std::int64_t bent_ink, int text_height) {

@@ -67,13 +67,6 @@ class UprightStripes {
  private:
   static constexpr int most_noise = 29;  // in levels
 
-  struct Column {
-    std::int64_t ink = 0;
-    std::int64_t ink_beside_bars = 0;
-    bool is_dark = false;
-    int bar_length = 0;
-  };
-
   bool is_bilevel() const { return page_.bits_per_pixel() == 1; }
   double across_per_column() const { return lie_ ? stripes_.dy : stripes_.dx; }
 
@@ -199,26 +192,34 @@ class UprightStripes {
   }
 
   // Only the middle of the stripes counts, for text may be close to their ends.
-  Column look_at(int column) const {
+  bool is_dark(int column) const {
     constexpr double counted_share = 0.7;
     constexpr int min_contrast = 60;
     const int centre = middle_row(column);
     const int reach = static_cast<int>(counted_share / 2 * stripes_.length);
-    Column result;
     int balance = 0;
-    for (int row = std::max(centre - reach, 0); row < std::min(centre + reach + 1, shades_.height()); ++row) {
-      const int ink = ink_.row(row)[column];
-      result.ink += ink;
-      if (ink > most_noise && !is_bar(column, row)) result.ink_beside_bars += ink;
-      balance += ink >= min_contrast ? 1 : -1;
-    }
-    result.is_dark = balance > 0;
-    if (result.is_dark) result.bar_length = bar_at(column).length();
-    return result;
+    for (int row = std::max(centre - reach, 0); row < std::min(centre + reach + 1, shades_.height()); ++row)
+      balance += ink_.row(row)[column] >= min_contrast ? 1 : -1;
+    return balance > 0;
   }
 
-  // How much of the white between the bars has ink anywhere along them. In a code none has, but between the stems of
-  // tall letters there are serifs and crossbars.
+  int usual_ink(int column, const Rows& rows) const {
+    std::vector<int> inks;
+    for (int row = rows.top; row < rows.bottom; ++row) inks.push_back(ink_.row(row)[column]);
+    std::ranges::nth_element(inks, inks.begin() + std::ssize(inks) / 2);
+    return inks[inks.size() / 2];
+  }
+
+  // Whether some of the column is much darker than the blur that may lie all along it.
+  bool is_crossed(int column, const Rows& rows, int ink_of_bars) const {
+    constexpr double min_share = 0.03;
+    const int usual = usual_ink(column, rows);
+    const int dark = usual + std::max(most_noise, (ink_of_bars - usual) / 2);
+    int crossing = 0;
+    for (int row = rows.top; row < rows.bottom; ++row) crossing += ink_.row(row)[column] > dark;
+    return crossing > min_share * rows.length();
+  }
+
   double share_of_crossed_gaps() const;
 
   CImage& page_;
@@ -234,33 +235,24 @@ class UprightStripes {
   CImage bars_;  // the ink that is part of a long upright stroke
 };
 
+// Nothing crosses the gaps of a code. The stems of tall letters are bars, too, but there are serifs and crossbars
+// between them.
 double UprightStripes::share_of_crossed_gaps() const {
-  constexpr double min_share_of_length = 0.03;
   int crossed = 0;
   int columns = 0;
   int last = -1;
   Rows last_bar;
   for (int column = side_margin(); column < shades_.width() - side_margin(); ++column) {
-    if (!look_at(column).is_dark) continue;
+    if (!is_dark(column)) continue;
     const Rows bar = bar_at(column);
-    Rows shared{std::max(bar.top, last_bar.top), std::min(bar.bottom, last_bar.bottom)};
-    const int blur = 2 + shared.length() / 16;
-    shared = {shared.top + blur, shared.bottom - blur};
-    const int edge = 1 + shared.length() / 40;
-    for (int gap = last + 1 + edge; last >= 0 && shared.length() > 0 && gap < column - edge; ++gap) {
-      std::vector<int> inks;
-      int ink_of_bars = 0;
-      for (int row = shared.top; row < shared.bottom; ++row) {
-        inks.push_back(ink_.row(row)[gap]);
-        ink_of_bars += ink_.row(row)[column] + ink_.row(row)[last];
-      }
-      std::vector<int> sorted = inks;
-      std::ranges::nth_element(sorted, sorted.begin() + std::ssize(sorted) / 2);
-      const int usual = sorted[sorted.size() / 2];
-      const int dark = usual + std::max(most_noise, (ink_of_bars / (2 * shared.length()) - usual) / 2);
-      const auto dark_rows = std::ranges::count_if(inks, [&](int ink) { return ink > dark; });
-      crossed += static_cast<double>(dark_rows) > min_share_of_length * shared.length();
-      ++columns;
+    Rows rows{std::max(bar.top, last_bar.top), std::min(bar.bottom, last_bar.bottom)};
+    const int blur = 2 + rows.length() / 16;
+    rows = {rows.top + blur, rows.bottom - blur};
+    if (last >= 0 && rows.length() > 0) {
+      const int ink_of_bars = (usual_ink(last, rows) + usual_ink(column, rows)) / 2;
+      const int edge = 1 + rows.length() / 40;  // the bars may lean
+      for (int gap = last + 1 + edge; gap < column - edge; ++gap, ++columns)
+        crossed += is_crossed(gap, rows, ink_of_bars);
     }
     last = column;
     last_bar = bar;
@@ -270,31 +262,25 @@ double UprightStripes::share_of_crossed_gaps() const {
 
 // The limits were found on 120 drawn and photographed labels. The most blurred code showed 16 of its 30 bars. The
 // widths of bars and gaps vary by 0.46 or more, of hatching and staves by less, and 0.38 or more of the area is dark,
-// but less of a ruled form. Up to 0.05 of the ink is noise; between lines of text or on buttons there is more. Of the
-// bars, 0.82 or more are equally long, but 0.79 of a chart's at most.
+// but less of a ruled form. Of the bars, 0.82 or more are equally long, but 0.79 of a chart's at most. Of the gaps, ink
+// crosses 0.2 at most in a blurred code, but 0.27 or more between tall letters.
 bool UprightStripes::are_bar_code() const {
   constexpr int min_bars = 14;
   constexpr double min_variety = 0.35;
   constexpr double min_dark_share = 0.35;
   constexpr double min_alike = 0.8;
-  constexpr double max_ink_beside_bars = 0.05;
-  constexpr double max_crossed_gaps = 0.15;  // of blurred codes 0.2 at most, but of tall letters 0.27 or more
-  std::vector<int> widths;                   // of bars and gaps by turns
+  constexpr double max_crossed_gaps = 0.15;
+  std::vector<int> widths;  // of bars and gaps by turns
   std::vector<int> lengths;
   int start = -1;
   bool in_bar = false;
-  int dark_columns = 0;
-  Column all;
   for (int column = side_margin(); column < shades_.width() - side_margin(); ++column) {
-    const Column here = look_at(column);
-    all.ink += here.ink;
-    all.ink_beside_bars += here.ink_beside_bars;
-    dark_columns += here.is_dark;
-    if (here.is_dark) lengths.push_back(here.bar_length);
-    if (here.is_dark == in_bar) continue;
+    const bool is_in_bar = is_dark(column);
+    if (is_in_bar) lengths.push_back(bar_at(column).length());
+    if (is_in_bar == in_bar) continue;
     if (start >= 0) widths.push_back(column - start);
     start = column;
-    in_bar = here.is_dark;
+    in_bar = is_in_bar;
   }
   if (std::ssize(widths) < 2 * min_bars - 1) return false;
   std::ranges::nth_element(lengths, lengths.begin() + std::ssize(lengths) / 2);
@@ -305,10 +291,9 @@ bool UprightStripes::are_bar_code() const {
   const double mean = std::accumulate(widths.begin(), widths.end(), 0.0) / count;
   double squares = 0;
   for (const int width : widths) squares += (width - mean) * (width - mean);
-  const double dark_share = dark_columns / (count * mean);
+  const double dark_share = static_cast<double>(lengths.size()) / (count * mean);
   return std::sqrt(squares / count) >= min_variety * mean && dark_share >= min_dark_share &&
          static_cast<double>(alike) >= min_alike * static_cast<double>(lengths.size()) &&
-         static_cast<double>(all.ink_beside_bars) <= max_ink_beside_bars * static_cast<double>(all.ink) &&
          share_of_crossed_gaps() <= max_crossed_gaps;
 }
 

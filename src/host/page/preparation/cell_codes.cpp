@@ -358,7 +358,7 @@ class CodeSearch {
         const tagRECT all = part.bounds();
         CImage area(ink_.size(), {}, 1);
         area.paste(box.left, box.top, part, all);
-        wipe(std::move(area), box, pieces_near(box));
+        wipe(area, box, pieces_near(box), area);
         found = true;
       }
     }
@@ -415,21 +415,25 @@ class CodeSearch {
       block = std::move(code);
       box = largest;
     }
-    wipe(std::move(block), box, pieces);
+    CImage place(ink_.size(), {}, 1);
+    place.nsW32_SetRect();
+    wipe(std::move(block), box, pieces, place);
   }
 
-  // With the blur round it and the cells that stick out.
-  void wipe(CImage block, const tagRECT& box, const Components& pieces) {
+  // With the blur round it and the cells that stick out. The middles of its pieces are in `place`: the box of a code
+  // that leans holds some of the text above and below, too.
+  void wipe(CImage block, const tagRECT& box, const Components& pieces, const CImage& place) {
     const int rim = static_cast<int>(bar_ / 2) + 2;
     // In a photograph, cells that touch at their corners come apart, and some pieces reach beyond the largest.
     const auto is_mostly_inside = [&](const tagRECT& piece) {
       return box.contains_pixel(piece.centre_x(), piece.centre_y()) && piece.width() <= box.width() &&
              piece.height() <= box.height();
     };
-    const auto is_part = [&](const Component& piece) {
-      return is_mostly_inside(piece.box) || box.grown(rim, rim).contains(piece.box);
-    };
     for (int i = 0; i < rim; ++i) ImgDilatation8(block);
+    const auto is_part = [&](const Component& piece) {
+      return place.GetPixel(piece.box.centre_x(), piece.box.centre_y()) == 1 &&
+             (is_mostly_inside(piece.box) || box.grown(rim, rim).contains(piece.box));
+    };
     pieces.paint(block, true, is_part);
     for (int i = 0; i < 2; ++i) ImgDilatation8(block);
     CImage others(ink_.size(), {}, 1);

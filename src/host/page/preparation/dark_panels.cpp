@@ -40,6 +40,13 @@ bool may_be_lettering(const Component& hole, const CImage& page, int text_height
          hole.box.height() <= tallest_letter_in_heights * text_height && !is_light_box(hole, text_height);
 }
 
+// As behind the initials of a sender. It stands in no row of letters, but takes as much room as a line of them.
+bool is_disc(const Component& hole, int text_height) {
+  const tagRECT& box = hole.box;
+  return std::min(box.width(), box.height()) >= 2 * text_height &&
+         10 * std::abs(box.width() - box.height()) <= box.width() && hole.density() >= 0.65 && hole.density() <= 0.85;
+}
+
 // The counters of bold black letters stand in rows too, but they are blobs.
 bool is_made_of_strokes(const Component& hole) {
   constexpr int min_height = 6;
@@ -109,7 +116,7 @@ class PanelSearch {
       const int number = shapes_.at(hole.box.centre_x(), hole.box.centre_y());
       if (number < 0 || !may_be_lettering(hole, dark, text_height)) continue;
       panels_[number].hole_area += hole.area;
-      panels_[number].hole_box_area += hole.box.area();
+      if (!is_disc(hole, text_height)) panels_[number].hole_box_area += hole.box.area();
       if (is_made_of_strokes(hole)) panels_[number].strokes.push_back(hole.box);
     }
     for (int i = 0; i < shapes_.size(); ++i) panels_[i].chosen = panels_[i].holds_text(shapes_[i], text_height);

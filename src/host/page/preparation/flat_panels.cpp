@@ -57,13 +57,12 @@ struct GroundMark {
   Component light;             // all its light pixels
   bool is_box = false;
   // The levels of the ground right beside it.
-  int first_level = 0;
   int samples = 0;
   std::int64_t sum = 0;
   std::int64_t sum_of_squares = 0;
 
   bool is_on_even_ground() const {
-    constexpr int greatest_variance = 64;
+    constexpr int greatest_variance = 64;  // in a photograph, grain and lamplight leave some
     return sum_of_squares * samples - sum * sum <= greatest_variance * static_cast<std::int64_t>(samples) * samples;
   }
 };
@@ -180,7 +179,7 @@ class FlatPanels {
 
   // A ground that ends where the light falls off, and not at an edge, would leave half a word behind.
   void drop_cut_grounds() {
-    constexpr int runs_per_cut = 50;
+    constexpr int runs_per_cut = 50;  // photographed posters had 3 to 24, and the bars of tickets no cut at all
     std::vector<int> runs(grounds_.size());
     std::vector<int> cut(grounds_.size());
     areas_.for_each_run([&](int number, int y, const PixelRun& run) {
@@ -199,33 +198,26 @@ class FlatPanels {
     }
   }
 
-  // Calls `visit(mark, area, level)` for what lies left and right of each run of a mark.
+  // Calls `visit(mark, area)` for what lies left and right of each run of a mark.
   template <typename Visit>
   void for_each_neighbour(Visit visit) {
     holes_->for_each_run([&](int number, int y, const PixelRun& run) {
       GroundMark& mark = marks_[number];
       if (mark.ground == GroundMark::none) return;
-      for (const int x : {run.start - 1, run.end}) {
-        const int area = areas_.at(x, y);
-        visit(mark, area, area < 0 ? 0 : grey_.row(y)[x]);
-      }
+      visit(mark, areas_.at(run.start - 1, y));
+      visit(mark, areas_.at(run.end, y));
     });
   }
 
   // A mark has one ground around it, which comes first, and perhaps more of the same in the counters of its letters.
   void find_marks() {
-    for_each_neighbour([&](GroundMark& mark, int area, int level) {
-      if (mark.ground == GroundMark::unknown) {
-        mark.ground = area;
-        mark.first_level = level;
-      }
-      const auto are_alike = [](int one, int other) { return std::abs(one - other) <= coarsest_flat; };
-      const bool is_ground =
-          area >= 0 && mark.ground >= 0 && area >= mark.ground &&
-          (are_alike(grounds_[area].level, grounds_[mark.ground].level) || are_alike(level, mark.first_level));
+    for_each_neighbour([&](GroundMark& mark, int area) {
+      if (mark.ground == GroundMark::unknown) mark.ground = area;
+      const bool is_ground = area >= 0 && mark.ground >= 0 && area >= mark.ground &&
+                             std::abs(grounds_[area].level - grounds_[mark.ground].level) <= coarsest_flat;
       if (!is_ground) mark.ground = GroundMark::none;
     });
-    for_each_neighbour([&](GroundMark& mark, int area, int) {
+    for_each_neighbour([&](GroundMark& mark, int area) {
       if (area != mark.ground) grounds_[area].outer = mark.ground;
     });
     for (FlatGround& ground : grounds_) {

@@ -33,6 +33,7 @@
 #include "host/page/preparation/pale_strokes.h"
 #include "host/page/preparation/pictures.h"
 #include "host/page/preparation/polarity.h"
+#include "host/page/preparation/postal_codes.h"
 #include "host/page/preparation/rules/broken_grids.h"
 #include "host/page/preparation/rules/hairlines.h"
 #include "host/page/preparation/rules/straight_grids.h"
@@ -281,6 +282,7 @@ class Preparation {
     }
     find_ink();
     if (wipe_chart_bars(page_, draft_, *ink_, text_height)) find_ink();
+    if (wipe_postal_codes(page_, *ink_, text_height)) find_ink();
     if (free_letters_from_thin_lines(page_, *ink_, text_height)) find_ink();
   }
 

@@ -118,6 +118,15 @@ StackedCode between(const tagRECT& left, const tagRECT& right) {
   return {box, std::move(area)};
 }
 
+// A code that the picture's edge cuts off has one end only.
+bool runs_on_through(const CImage& ink, const tagRECT& area, double module) {
+  constexpr int widest_gap = 4;  // in all rows at once
+  int gap = 0;
+  for (int x = area.left; x < area.right && gap <= widest_gap * module; ++x)
+    gap = GetVertRuns(ink, x, area.top, area.bottom).empty() ? gap + 1 : 0;
+  return gap <= widest_gap * module;
+}
+
 }  // namespace
 
 std::vector<StackedCode> find_stacked_codes(const CImage& ink) {
@@ -141,6 +150,15 @@ std::vector<StackedCode> find_stacked_codes(const CImage& ink) {
       for (const End& right : right_ends) {
         if (are_of_one_code(left, right)) codes.push_back(between(left.box, right.box));
       }
+    }
+    if (!codes.empty()) continue;
+    for (const auto& [box, module] : left_ends) {
+      const tagRECT rest{box.right, box.top, ink.width(), box.bottom};
+      if (runs_on_through(ink, rest, module)) codes.push_back(between(box, rest));
+    }
+    for (const auto& [box, module] : right_ends) {
+      const tagRECT rest{0, box.top, box.left, box.bottom};
+      if (runs_on_through(ink, rest, module)) codes.push_back(between(rest, box));
     }
   }
   return codes;

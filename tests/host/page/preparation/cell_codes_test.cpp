@@ -83,6 +83,15 @@ TEST(CellCodes, GoAndTheTextCloseToThemStays) {
   }
 }
 
+TEST(CellCodes, GoWhereThePictureCutsThemOff) {
+  for (const int left : {-300, 500}) {
+    CImage page = blank_sheet();
+    draw_cells(page, left, 150, 103, 12, stacked_cells(103));
+    EXPECT_TRUE(wipe_cell_codes(page)) << left;
+    EXPECT_EQ(dark_pixels(page), 0U) << left;
+  }
+}
+
 TEST(CellCodes, LeaveOtherDensePatterns) {
   const IsDark noise = random_cells();
   const struct {

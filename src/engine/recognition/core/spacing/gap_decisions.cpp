@@ -136,12 +136,13 @@ bool is_space_before_quotation(const MeasuredGap& gap, const PlacedChar& left, c
 
 constexpr std::u16string_view signs_between_words = u"≤≥<>=≠≈×÷–—№€£$₺₽₴°";
 
-// Beside a sign, and between a letter and a figure, the dictionaries cannot tell whether there is a space: "34 °C",
-// "№ 443", "x ≤ 5", "BG99 RRWZ".
+// Beside a sign, between a letter and a figure and before the capital of a name, the dictionaries cannot tell whether
+// there is a space: "34 °C", "№ 443", "x ≤ 5", "BG99 RRWZ", "El Salvador".
 bool is_unknown_to_dictionaries(const PlacedChar& left, const PlacedChar& right) {
   const auto is_sign = [](const PlacedChar& at) { return at.choice->is_any_of(signs_between_words); };
   const auto is_letter = [](const PlacedChar& at) { return ChrUIsAlpha(at.choice->get_ch()); };
   const auto is_figure = [](const PlacedChar& at) { return ChrUIsDigit(at.choice->get_ch()); };
+  if (ChrUIsLower(left.choice->get_ch()) && ChrUIsUpper(right.choice->get_ch())) return true;
   if (is_sign(left)) return is_letter(right) || is_figure(right);
   if (is_sign(right)) return is_letter(left) || is_figure(left);
   return (is_letter(left) && is_figure(right)) || (is_figure(left) && is_letter(right));

@@ -53,6 +53,11 @@ bool may_have_lost_dot(const CLUMPGRP& group, const CLASS_CH& choice) {
          group.loose_accents().count > 0;
 }
 
+// To AMM, the dot of an "İ" is a few pixels of many: "Iringa" became "İringa".
+bool is_undotted_capital(const CLUMPGRP& group, const CLASS_CH& choice) {
+  return choice.is(u'İ') && group.clump_count == 1 && group.start->outlines.has_one_member();
+}
+
 }  // namespace
 
 int LANGPACK::log_prob(const CLASS_CH& choice) {
@@ -100,7 +105,7 @@ int LANGPACK::auto_cls_lp(const CLUMPGRP& group, const CLASS_CH& choice, COMB_TY
   // as good as the "D" of "LDAP".
   if (const char16_t twin = latin_twin(choice.get_ch()); choice.length() == 1 && twin != choice.get_ch())
     lp = std::min(lp, learnt_lp(CLASS_CH(CLASSIFIER_NAME::RCOMB, 0, twin)));
-  if (may_have_lost_dot(group, choice)) lp += lost_dot_lp;
+  if (may_have_lost_dot(group, choice) || is_undotted_capital(group, choice)) lp += lost_dot_lp;
   if (is_pre(type) || !choice.is(u'i') || !stroke_may_be_i(group, levels.amm_match)) return lp;
 
   const CLUMP* before = group.start->previous();

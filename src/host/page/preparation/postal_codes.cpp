@@ -1,0 +1,109 @@
+// The bars stand equally far apart in one long row, and are of two or more heights. No word has so many strokes in
+// step.
+#include "host/page/preparation/postal_codes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace zelk {
+namespace {
+
+constexpr int min_bars = 30;
+
+bool is_bar(const Component& shape) {
+  constexpr double min_slimness = 1.3;
+  constexpr double min_density = 0.75;
+  return shape.box.height() >= min_slimness * shape.box.width() && shape.density() >= min_density;
+}
+
+class Row {
+ public:
+  explicit Row(const tagRECT& first) : bars_{first} {}
+
+  // A blot may have joined two bars, which are then missing.
+  bool goes_on_with(const tagRECT& bar) const {
+    constexpr int most_missing = 2;
+    const tagRECT& last = bars_.back();
+    const int distance = bar.centre_x() - last.centre_x();
+    if (distance <= last.width() || bar.top >= last.bottom || bar.bottom <= last.top) return false;
+    if (pitch_ == 0) return distance <= 5 * std::max(last.width(), bar.width());
+    const double steps = std::round(distance / pitch_);
+    return steps >= 1 && steps <= 1 + most_missing && std::abs(distance - steps * pitch_) <= 1 + pitch_ / 5;
+  }
+
+  void add(const tagRECT& bar) {
+    if (pitch_ == 0) pitch_ = bar.centre_x() - bars_.back().centre_x();
+    bars_.push_back(bar);
+    if (std::ssize(bars_) <= 4) pitch_ = (bar.centre_x() - bars_.front().centre_x()) / (std::ssize(bars_) - 1.0);
+  }
+
+  bool is_over_at(int x) const { return x > bars_.back().right + 5 * std::max<double>(bars_.back().width(), pitch_); }
+
+  // A dot matrix printer sets its letters in such columns, too, but leaves one out after each.
+  bool is_code(int text_height) const {
+    constexpr double min_difference = 1.35;
+    constexpr double min_slimness = 2.5;
+    constexpr double least_height_in_letters = 0.6;
+    constexpr double most_missing = 0.08;
+    const double places = (bars_.back().centre_x() - bars_.front().centre_x()) / pitch_ + 1;
+    if (std::ssize(bars_) < min_bars || std::ssize(bars_) < (1 - most_missing) * places) return false;
+    std::vector<int> heights;
+    int width = 0;
+    for (const tagRECT& bar : bars_) {
+      heights.push_back(bar.height());
+      width += bar.width();
+    }
+    std::ranges::sort(heights);
+    const double high = heights[heights.size() * 9 / 10];
+    return high >= min_difference * heights[heights.size() / 10] && high * std::ssize(bars_) >= min_slimness * width &&
+           high >= least_height_in_letters * text_height;
+  }
+
+  const std::vector<tagRECT>& bars() const { return bars_; }
+
+ private:
+  std::vector<tagRECT> bars_;
+  double pitch_ = 0;
+};
+
+}  // namespace
+
+bool wipe_postal_codes(CImage& page, const Components& ink, int text_height) {
+  std::vector<tagRECT> bars;
+  for (const Component& shape : ink) {
+    if (is_bar(shape)) bars.push_back(shape.box);
+  }
+  if (std::ssize(bars) < min_bars) return false;
+  std::ranges::sort(bars, {}, &tagRECT::left);
+
+  bool found = false;
+  const auto close = [&](const Row& row) {
+    constexpr int fringe = 2;
+    if (!row.is_code(text_height)) return;
+    const int paper = page.bits_per_pixel() == 1 ? 0 : 255;
+    for (const tagRECT& bar : row.bars()) {
+      const tagRECT place = bar.grown(fringe, fringe);
+      page.FillRect(&place, paper);
+    }
+    found = true;
+  };
+  std::vector<Row> open;
+  for (const tagRECT& bar : bars) {
+    std::erase_if(open, [&](const Row& row) {
+      if (!row.is_over_at(bar.left)) return false;
+      close(row);
+      return true;
+    });
+    const auto row = std::ranges::find_if(open, [&](const Row& row) { return row.goes_on_with(bar); });
+    if (row == open.end()) {
+      open.emplace_back(bar);
+    } else {
+      row->add(bar);
+    }
+  }
+  std::ranges::for_each(open, close);
+  return found;
+}
+
+}  // namespace zelk

@@ -1,0 +1,12 @@
+// Wipes the bars that a sorting machine reads off an envelope.
+#pragma once
+
+#include "host/image/components.h"
+
+namespace zelk {
+
+// They are no higher than letters and would be read as "IlIIl". `page` is bilevel or grey, with white paper, and `ink`
+// holds its shapes. `text_height` is a rough idea of the letters'. Returns whether there were any.
+bool wipe_postal_codes(CImage& page, const Components& ink, int text_height);
+
+}  // namespace zelk
