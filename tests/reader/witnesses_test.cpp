@@ -122,7 +122,7 @@ TEST(DoubtfulWord, MixesFiguresAndLettersOnlyWhereTheOddsAreClear) {
   constexpr float never = -9;
   const DoubtfulWordCase cases[] = {
       {u"ll", {{2.2f, 0, 4.5f}, {never, 0, -0.7f}}, u"11"},
-      {u"to", {{never, 2, 0}}, u"to"},
+      {u"to", {{never, 1.9f, 0}}, u"to"},
       {u"to", {{never, 3, 0}}, u"t0"},
       {u"t0", {{never, 0, 0}}, u"to"},
       {u"21", {{never, 1.6f, 0}}, u"21"},

@@ -14,8 +14,9 @@ namespace {
 FLOAT_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
 
 // What it takes besides to put a figure next to a small letter. The witnesses are asked about each character alone: of
-// a "W.11" on a typewriter whose 1 is an l, only one became a figure, and a "to" became "t0".
-FLOAT_THRESHOLD look_alikes_min_odds_of_mixture{"look_alikes_min_odds_of_mixture", 1.5};
+// a "W.11" on a typewriter whose 1 is an l, only one became a figure, and a "to" became "t0". More than the odds
+// above would make a "101" of a "10l" against the witnesses.
+FLOAT_THRESHOLD look_alikes_min_odds_of_mixture{"look_alikes_min_odds_of_mixture", 1};
 
 // Behind figures, these letters make no mixture.
 constexpr std::u16string_view ordinal_endings[] = {u"st", u"nd", u"rd", u"th", u"er"};

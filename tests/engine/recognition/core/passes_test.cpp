@@ -949,11 +949,14 @@ TEST_F(CorePasses, DecideALoneStrokeByTheNextWord) {
 }
 
 TEST_F(CorePasses, RestoreWornTypesWhereManyWordsNeedIt) {
-  for (const auto& [text, expected] : {std::pair(u"whioh eduoation muoh speoial oamp", u"camp"),
-                                       {u"whioh whioh whioh whioh oamp", u"oamp"},
-                                       {u"eompany eertain speeial reeord", u"record"},
-                                       {u"whioh eduoation muoh speoial soon", u"soon"}}) {
+  for (const auto& [text, is_first_clear, expected] :
+       {std::tuple(u"c whioh eduoation muoh speoial oamp", false, u"camp"),
+        {u"c whioh eduoation muoh speoial oamp", true, u"oamp"},
+        {u"c whioh whioh whioh whioh oamp", false, u"oamp"},
+        {u"c eompany eertain speeial reeord", false, u"record"},
+        {u"c whioh eduoation muoh speoial soon", false, u"soon"}}) {
     Lattice line(text);
+    if (is_first_clear) line.group(0).choices.emplace_back(CLASSIFIER_NAME::PCC, 0, u'c');
     choose_first_choices(line);
     POLY_BASE_ILIST regions = line.regions();
     restore_worn_types(CorePage(regions));

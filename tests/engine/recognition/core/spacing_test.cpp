@@ -140,6 +140,20 @@ TEST_F(Spacing, NarrowSpacesStayWhereNoDictionaryTells) {
   }
 }
 
+// Also where the pitch is not to be trusted, since the figures are wider.
+TEST_F(Spacing, ANarrowSpacePartsNumbers) {
+  FONT_STAT& font = *font_mgr.nfont_from_index(1);
+  font.space = {5, 100, 1};
+  for (const float pitch : {12.f, 9.f}) {
+    font.digit_pitch = {pitch, 20, 0};
+    for (const auto& [gap, mended] : {std::pair(5, "23 45"), {2, "2345"}}) {
+      read(u"2345", {2, gap, 2});
+      fix_spacing(PFSM_FACTORY(), regions);
+      EXPECT_EQ(spelling(), mended) << pitch;
+    }
+  }
+}
+
 TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
   FONT_STAT& font = *font_mgr.nfont_from_index(1);
   font.digit_pitch = {20, 20, 0};

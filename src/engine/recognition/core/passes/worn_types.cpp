@@ -86,6 +86,23 @@ bool may_be_worn(const WORD_CH& reading) {
          std::ranges::none_of(reading.pairs(), [](const GRPNCH& pair) { return char_of(pair) == u' '; });
 }
 
+// In clear print, the classifiers know nearly every letter. A foreign "book" is no "bock" there, though it is not
+// listed.
+bool is_worn(char16_t letter, const CorePage& page) {
+  constexpr double max_share_of_known = 0.75;
+  int all = 0;
+  int known = 0;
+  for_each_reading(page.regions, [&](const WORDGRP&, const WORD_CH& reading) {
+    for (const GRPNCH& pair : reading.pairs()) {
+      if (char_of(pair) != letter) continue;
+      const CLASS_CH* first = pair.group->first_choice_of(CLASSIFIER_NAME::PCC);
+      known += first && first->length() == 1 && ChrUConv2Lower(first->get_ch()) == letter;
+      ++all;
+    }
+  });
+  return known < max_share_of_known * all;
+}
+
 }  // namespace
 
 void restore_worn_types(const CorePage& page) {
@@ -102,7 +119,7 @@ void restore_worn_types(const CorePage& page) {
   });
   std::vector<WornType> found;
   for (const auto& [type, needing] : words) {
-    if (needing.size() >= fewest_words) found.push_back(type);
+    if (needing.size() >= fewest_words && is_worn(type.meant, page)) found.push_back(type);
   }
   if (found.empty()) return;
   for (WORD_CH* reading : readings) {

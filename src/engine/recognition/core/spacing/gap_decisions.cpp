@@ -181,6 +181,15 @@ bool is_strong_space(const MeasuredGap& gap) {
   return gap.above_kern(gap.narrower()) > spacing_z_strong && gap.narrower() > gap.model.threshold;
 }
 
+// The dictionaries find "511811" as good as "51 1811". In spaced-out numbers, in italics and beside a 1, the gap has up
+// to 0.65 of the usual space, and a true space nearly always 0.8 or more.
+bool parts_numbers(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr float min_share = 0.75f;
+  const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
+  return font && ChrUIsDigit(left.choice->get_ch()) && ChrUIsDigit(right.choice->get_ch()) &&
+         static_cast<float>(ink_gap(left, right)) >= min_share * std::max(font->space.mean, gap.model.space);
+}
+
 // No dictionary will tell where a number ends, so a wide gap in one is decided here and now.
 bool clearly_ends_number(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr std::u16string_view digits = u"0123456789";
@@ -337,7 +346,8 @@ SpaceClass new_space_class(const MeasuredGap& gap, const PlacedChar& left, const
   if (is_usual_word_space(gap, left, right)) return {CLUMP_SPACE::definite, "usual word space"};
   if (is_bare_space(gap, left, right)) return {CLUMP_SPACE::definite, "bare space"};
   if (is_strong_space(gap) && !is_one_of(left.choice->get_ch(), u"-$,") && !is_one_of(right.choice->get_ch(), u"-$")) {
-    if (clearly_ends_number(gap, left, right)) return {CLUMP_SPACE::definite, "ends a number"};
+    if (clearly_ends_number(gap, left, right) || parts_numbers(gap, left, right))
+      return {CLUMP_SPACE::definite, "ends a number"};
     return {CLUMP_SPACE::probable, "hardly a kern"};
   }
   if (leaning >= spacing_z_margin) return {CLUMP_SPACE::definite, "as wide as a space"};
