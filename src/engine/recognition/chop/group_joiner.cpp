@@ -51,7 +51,7 @@ bool is_fraction_before_point(const CLUMPGRP& left, const CLUMPGRP& right) {
 }
 
 // As in "t.a.v." and "€,", which would become "ta.v." and "€", before the tail of the j in "italic, jagged", and in the
-// angle 85°13'03". The foot that broke off a "t" makes it no worse.
+// angle 85°13'03" and in a bold "11.11.2011". The foot that broke off a "t" makes it no worse.
 bool is_mark_beside_character(const CLUMPGRP& joined, const CLUMPGRP& character, const CLUMPGRP& mark) {
   // By CSEL. With the foot, letters lose 1 or gain, and with a stop they lose 10 or more.
   constexpr int min_loss = 8;
