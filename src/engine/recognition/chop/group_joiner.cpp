@@ -51,7 +51,7 @@ bool is_fraction_before_point(const CLUMPGRP& left, const CLUMPGRP& right) {
 }
 
 // As in "t.a.v." and "€,", which would become "ta.v." and "€", before the tail of the j in "italic, jagged", and in the
-// angle 85°13'03". The foot that broke off a "t" makes it no worse.
+// angle 85°13'03" and in a bold "11.11.2011". The foot that broke off a "t" makes it no worse.
 bool is_mark_beside_character(const CLUMPGRP& joined, const CLUMPGRP& character, const CLUMPGRP& mark) {
   // By CSEL. With the foot, letters lose 1 or gain, and with a stop they lose 10 or more.
   constexpr int min_loss = 8;
@@ -59,9 +59,10 @@ bool is_mark_beside_character(const CLUMPGRP& joined, const CLUMPGRP& character,
   const CLASS_CH* alone = character.first_choice_of(CLASSIFIER_NAME::CSEL);
   const CLASS_CH* together = joined.first_choice_of(CLASSIFIER_NAME::CSEL);
   if (!best || !alone || !together || !character.is_clear(best->get_ch())) return false;
-  const bool is_letter = ChrUIsAlpha(best->get_ch()) || is_currency_sign(best->get_ch());
+  const bool is_figure = ChrUIsDigit(best->get_ch());
+  const bool may_have_stop = is_figure || ChrUIsAlpha(best->get_ch()) || is_currency_sign(best->get_ch());
   const bool is_apart =
-      is_letter ? mark.is_clear(u'.') || mark.is_clear(u',') : ChrUIsDigit(best->get_ch()) && mark.is_clear(u'\'');
+      (may_have_stop && (mark.is_clear(u'.') || mark.is_clear(u','))) || (is_figure && mark.is_clear(u'\''));
   return is_apart && together->distance >= alone->distance + min_loss;
 }
 
