@@ -16,7 +16,8 @@ constexpr std::u16string_view apostrophes = u"'’";
 // Marks the digits after a point, which no fraction follows: "27.3⅜" is a misread "27.3%".
 constexpr std::uint32_t after_point = 0x8000;
 
-// Marks the figures of an angle such as 52°31'12", where an apostrophe or a quotation mark may follow each number.
+// Marks the minutes and seconds of an angle such as 52°31'12". A mark must follow them: a zero may pass for a "°", and
+// "490250" is no "49°25°".
 constexpr std::uint32_t in_angle = 0x4000;
 constexpr std::uint32_t angle_joint = 4;
 
@@ -65,12 +66,14 @@ void continue_lead(std::uint32_t seen, MachineStep& step) {
 
 void continue_digits(std::uint32_t position, MachineStep& step) {
   const auto last_digit = static_cast<char16_t>(position & ~(after_point | in_angle));
-  const bool has_minutes = (position & in_angle) != 0;
   step.offer_closing();
-  if (step.ch == u'°' || (has_minutes && step.is_any_of(apostrophes)))
+  if (position & in_angle) {
+    if (step.is_any_of(apostrophes)) step.offer(reading_at(Phase::number_joint, angle_joint), MachineType::joiner);
+    return;
+  }
+  if (step.ch == u'°' && !(position & after_point))
     step.offer(reading_at(Phase::number_joint, angle_joint), MachineType::joiner);
-  if (!has_minutes && step.is_any_of(apostrophes))
-    step.offer(reading_at(Phase::number_joint, thousands_joint), MachineType::joiner);
+  if (step.is_any_of(apostrophes)) step.offer(reading_at(Phase::number_joint, thousands_joint), MachineType::joiner);
   if (step.is_any_of(separators)) step.offer(reading_at(Phase::number_joint, step.joint()), MachineType::joiner);
   for (std::uint32_t i = 0; i < std::size(units); ++i) {
     if (units[i].text.front() == step.ch && is_one_of(last_digit, units[i].after)) {
@@ -95,7 +98,7 @@ void advance_number(TokenReading reading, MachineStep& step) {
                                                        : phase == Phase::digits && (reading.position & in_angle);
     step.offer(reading_at(Phase::digits,
                           step.ch | (is_decimal ? after_point : 0) | (is_angle ? in_angle : 0) | left << to_come_shift),
-               MachineType::digit, left == 0);
+               MachineType::digit, left == 0 && !is_angle);
   } else if (figures_to_come(phase, reading.position) > 0) {
     return;
   } else if (phase == Phase::digits) {
