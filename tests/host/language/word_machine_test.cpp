@@ -96,7 +96,8 @@ TEST(WordMachine, LetterStringsAndNumbers) {
   expect_verdicts(factory.get_number_machine(),
                   {u"$1,250.00", u"21st", u"-3.5%", u"(1990–95).", u"12:30", u"3/4", u".5", u"1980s", u"5kg", u"1½",
                    u"@9.00", u"@$8.20", u"@", u"1’250.50", u"52°31'12\"", u"52°31'"},
-                  {u"1O", u"1l", u"1s", u"2st", u"5k", u"1,,2", u"$", u"1 2", u"$$5", u"237'1", u"52'31'12", u"49°25"});
+                  {u"1O", u"1l", u"1s", u"2st", u"5k", u"1,,2", u"$", u"1 2", u"$$5", u"237'1", u"52'31'12", u"49°25",
+                   u"(0°1492)"});
 }
 
 TEST(Lexicon, ComesBackFromItsFileUnlessCutShort) {

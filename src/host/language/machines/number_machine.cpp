@@ -12,6 +12,7 @@ constexpr std::u16string_view signs = u"+-−±≤≥≈@";
 constexpr std::u16string_view prefixes = u"$£€¥₺₽₴#§";
 constexpr std::u16string_view separators = u".,:/-–)";
 constexpr std::u16string_view apostrophes = u"'’";
+constexpr std::u16string_view angle_marks = u"'’\"”″′";
 
 // Marks the digits after a point, which no fraction follows: "27.3⅜" is a misread "27.3%".
 constexpr std::uint32_t after_point = 0x8000;
@@ -66,8 +67,10 @@ void continue_lead(std::uint32_t seen, MachineStep& step) {
 
 void continue_digits(std::uint32_t position, MachineStep& step) {
   const auto last_digit = static_cast<char16_t>(position & ~(after_point | in_angle));
+  const bool is_angle = (position & in_angle) != 0;
+  if (is_angle && !step.is_any_of(angle_marks)) return;
   step.offer_closing();
-  if (position & in_angle) {
+  if (is_angle) {
     if (step.is_any_of(apostrophes)) step.offer(reading_at(Phase::number_joint, angle_joint), MachineType::joiner);
     return;
   }
