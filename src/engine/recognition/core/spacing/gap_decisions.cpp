@@ -142,7 +142,8 @@ bool is_unknown_to_dictionaries(const PlacedChar& left, const PlacedChar& right)
   const auto is_sign = [](const PlacedChar& at) { return at.choice->is_any_of(signs_between_words); };
   const auto is_letter = [](const PlacedChar& at) { return ChrUIsAlpha(at.choice->get_ch()); };
   const auto is_figure = [](const PlacedChar& at) { return ChrUIsDigit(at.choice->get_ch()); };
-  if (ChrUIsLower(left.choice->get_ch()) && ChrUIsUpper(right.choice->get_ch())) return true;
+  const bool is_capital = ChrUIsUpper(right.choice->get_ch()) && !right.choice->is(u'I');  // or an "l"
+  if (ChrUIsLower(left.choice->get_ch()) && is_capital) return true;
   if (is_sign(left)) return is_letter(right) || is_figure(right);
   if (is_sign(right)) return is_letter(left) || is_figure(left);
   return (is_letter(left) && is_figure(right)) || (is_figure(left) && is_letter(right));
