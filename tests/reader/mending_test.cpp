@@ -92,7 +92,7 @@ TEST(Mending, OneWordOfEvenPitchAmidProseIsChance) {
   }
 }
 
-TEST(Mending, ClosesUpLoneWordsAndAddresses) {
+TEST(Mending, ClosesUpSplitWordsAndAddresses) {
   // An underscore stands for a thin space.
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {u"comma_nd", "command\n"},
@@ -101,8 +101,13 @@ TEST(Mending, ClosesUpLoneWordsAndAddresses) {
       {u"of_the", "of the\n"},
       {u"in to", "in to\n"},
       {u"Set_Up", "Set Up\n"},
+      {u"Pear_1", "Pear 1\n"},
       {u"Log_In", "Log In\n"},
       {u"go in_to", "go in to\n"},
+      {u"The i_nterest that they paid on it in June", "The interest that they paid on it in June\n"},
+      {u"They say that you're_trying to come in_to town", "They say that you're trying to come in to town\n"},
+      {u"If they give_n steps to each of them", "If they give n steps to each of them\n"},
+      {u"I_ron in the water that Ann and I drink", "Iron in the water that Ann and I drink\n"},
       {u"or jo@oak._uk if", "or jo@oak.uk if\n"},
       {u"KE-9783_/_47 and 1 / 2", "KE-9783/47 and 1 / 2\n"},
       {u"use Foo::_Bar or this:_it", "use Foo::Bar or this: it\n"},
@@ -113,6 +118,25 @@ TEST(Mending, ClosesUpLoneWordsAndAddresses) {
     for (int left = 0; const char16_t code : set) {
       const int width = code == u'_' ? 7 : 16;
       letters.AddLetter(letter_at(code == u'_' ? u' ' : code, {left, 0, left + width, 30}));
+      left += width;
+    }
+    letters.AddLineEnd();
+    close_up_spaces(letters, {*language_from_code("eng")});
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, ReadsAOneThatCompletesAWordAsAnL) {
+  for (const auto& [set, expected] : {std::pair(u"Tota_1 due"sv, "Total due\n"sv),
+                                      {u"call_1 of"sv, "call 1 of\n"sv},
+                                      {u"custom_er"sv, "custom er\n"sv}}) {  // an m is as wide in any type
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (int left = 0; const char16_t code : set) {
+      const int width = code == u'_' ? 12 : 30;  // double, but for the strokes
+      const char16_t glyph = code == u'_' ? u' ' : code == u'1' ? u'l' : code;
+      letters.AddLetter(letter_at(glyph, {left, 0, left + width, 30}));
+      if (code == u'1') letters.read_as(u'1', letters.GetText().back());
       left += width;
     }
     letters.AddLineEnd();

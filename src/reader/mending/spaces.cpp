@@ -7,7 +7,7 @@
 #include "host/language/character_classes.h"
 #include "host/language/script_groups.h"
 #include "host/language/unified_scripts.h"
-#include "reader/mending/lone_word.h"
+#include "reader/mending/lone_words.h"
 #include "reader/mending/quote_spaces.h"
 #include "reader/mending/typewriter_spaces.h"
 
@@ -105,16 +105,17 @@ void unify_word_around(std::size_t index, CLetterCont& letters, LANGUAGES langua
 }  // namespace
 
 void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
+  read_ones_of_split_words(letters, languages);
   const std::span<const LETTER> read = letters.GetText();
-  const bool is_one_word = is_lone_word(read, languages);
   const std::vector<std::size_t> typewriter_spaces = spaces_inside_typewriter_words(read);
   std::vector<LETTER> kept;
   kept.reserve(read.size());
   std::vector<std::size_t> joints;
   for (std::size_t index = 0; index < read.size(); ++index) {
-    if ((is_one_word && read[index].is_space() && !read[index].ends_line()) || is_space_inside_quotes(read, index) ||
-        std::ranges::binary_search(typewriter_spaces, index) || is_space_inside_address(read, index) ||
-        is_space_beside_slash(read, index) || is_space_after_scope(read, index)) {
+    if (is_space_inside_quotes(read, index) || std::ranges::binary_search(typewriter_spaces, index) ||
+        is_space_inside_lone_word(read, index, languages) || is_space_inside_split_word(read, index, languages) ||
+        is_space_inside_address(read, index) || is_space_beside_slash(read, index) ||
+        is_space_after_scope(read, index)) {
       kept.back().ends.clear(LetterEnd::word);
       joints.push_back(kept.size());
     } else {
