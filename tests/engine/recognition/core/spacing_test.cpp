@@ -154,6 +154,16 @@ TEST_F(Spacing, ANarrowSpacePartsNumbers) {
   }
 }
 
+// A page that holds one large "14" shows neither the width of its figures nor that of a space.
+TEST_F(Spacing, FiguresThatStandAloneMayStandApart) {
+  font_mgr.nfont_from_index(1)->digit_pitch = {};
+  for (const auto& [gap, mended] : {std::pair(10, "14"), {14, "1 4"}}) {
+    read(u"14", {gap});
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
 TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
   FONT_STAT& font = *font_mgr.nfont_from_index(1);
   font.digit_pitch = {20, 20, 0};

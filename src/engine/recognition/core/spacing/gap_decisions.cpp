@@ -270,15 +270,28 @@ bool is_space_before_unit(const MeasuredGap&, const PlacedChar& left, const Plac
          gap >= narrowest_space * left.group->start->sublines.x_height();
 }
 
-// In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons.
+bool is_alone_on_line(const PlacedChar& letter) {
+  const CLUMP* first = letter.group->start;
+  while (const CLUMP* before = first->previous()) first = before;
+  for (const CLUMP* clump = first->next(); clump; clump = clump->next()) {
+    if (clump->is_space() && clump->next()) return false;
+  }
+  return true;
+}
+
+// In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons. A
+// large "14%" that stands alone shows neither the width of its figures nor that of a space.
 bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  constexpr float narrowest_space = 0.6f;  // of the usual one
+  constexpr float narrowest_space = 0.6f;        // of the usual one
+  constexpr double narrowest_in_heights = 0.42;  // that of "11" has up to 0.35, and a space between figures 0.5 or more
   const bool follows_figure = ChrUIsDigit(left.choice->get_ch());
   if (!ChrUIsDigit(right.choice->get_ch()) || !(follows_figure || left.choice->is(u':'))) return false;
   if (is_in_text(left)) return static_cast<float>(ink_gap(left, right)) < narrowest_space * gap.model.space;
   if (!follows_figure) return false;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
-  return font && font->digit_pitch.mean > 0 && is_inside_spaced_out_number(font->digit_pitch.mean, left, right);
+  if (font && font->digit_pitch.mean > 0) return is_inside_spaced_out_number(font->digit_pitch.mean, left, right);
+  return is_alone_on_line(left) &&
+         ink_gap(left, right) < narrowest_in_heights * left.group->start->sublines.cap_height();
 }
 
 // In "87LKW-8JVUI" the tail of the J reaches no further than its own cell, so there it takes no room from a space.
