@@ -136,14 +136,19 @@ bool is_space_before_quotation(const MeasuredGap& gap, const PlacedChar& left, c
 
 constexpr std::u16string_view signs_between_words = u"≤≥<>=≠≈×÷–—№€£$₺₽₴°";
 
+// Not the L of "mg/dL", nor an "l" that was read as an I.
+bool begins_name(const PlacedChar& letter) {
+  const CLUMP* next = letter.group->end;
+  return ChrUIsUpper(letter.choice->get_ch()) && !letter.choice->is(u'I') && next && ChrUIsLower(next->first_char());
+}
+
 // Beside a sign, between a letter and a figure and before the capital of a name, the dictionaries cannot tell whether
 // there is a space: "34 °C", "№ 443", "x ≤ 5", "BG99 RRWZ", "El Salvador".
 bool is_unknown_to_dictionaries(const PlacedChar& left, const PlacedChar& right) {
   const auto is_sign = [](const PlacedChar& at) { return at.choice->is_any_of(signs_between_words); };
   const auto is_letter = [](const PlacedChar& at) { return ChrUIsAlpha(at.choice->get_ch()); };
   const auto is_figure = [](const PlacedChar& at) { return ChrUIsDigit(at.choice->get_ch()); };
-  const bool is_capital = ChrUIsUpper(right.choice->get_ch()) && !right.choice->is(u'I');  // or an "l"
-  if (ChrUIsLower(left.choice->get_ch()) && is_capital) return true;
+  if (ChrUIsLower(left.choice->get_ch()) && begins_name(right)) return true;
   if (is_sign(left)) return is_letter(right) || is_figure(right);
   if (is_sign(right)) return is_letter(left) || is_figure(left);
   return (is_letter(left) && is_figure(right)) || (is_figure(left) && is_letter(right));
