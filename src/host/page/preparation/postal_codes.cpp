@@ -67,6 +67,23 @@ class Row {
   double pitch_ = 0;
 };
 
+// Between its bars a code holds nothing but specks. The worn dots of a printer stand in columns as well, but other dots
+// of the letters stand between these.
+bool stand_alone(const std::vector<tagRECT>& bars, const Components& ink) {
+  constexpr double max_ink_between = 0.1;
+  double in_bars = 0;
+  for (const tagRECT& bar : bars) in_bars += static_cast<double>(bar.area());
+  double in_all = 0;
+  for (const Component& shape : ink) {
+    const int x = shape.box.centre_x();
+    const auto next = std::ranges::lower_bound(bars, x, {}, &tagRECT::right);
+    if (x < bars.front().left || next == bars.end()) continue;
+    if (next->top <= shape.box.centre_y() && shape.box.centre_y() < next->bottom)
+      in_all += static_cast<double>(shape.box.area());
+  }
+  return in_all <= (1 + max_ink_between) * in_bars;
+}
+
 }  // namespace
 
 bool wipe_postal_codes(CImage& page, const Components& ink, int text_height) {
@@ -80,7 +97,7 @@ bool wipe_postal_codes(CImage& page, const Components& ink, int text_height) {
   bool found = false;
   const auto close = [&](const Row& row) {
     constexpr int fringe = 2;
-    if (!row.is_code(text_height)) return;
+    if (!row.is_code(text_height) || !stand_alone(row.bars(), ink)) return;
     const int paper = page.bits_per_pixel() == 1 ? 0 : 255;
     for (const tagRECT& bar : row.bars()) {
       const tagRECT place = bar.grown(fringe, fringe);

@@ -48,6 +48,12 @@ TEST(PostalCodes, OtherStrokesStay) {
     const CImage page = strokes(repeated(signs));
     EXPECT_EQ(ink_left(page), ImageHistogram(page)[1]) << signs;
   }
+  CImage worn_dots = strokes(repeated("|',-,|-''|,"));
+  for (int x = 55; x < 700; x += 10) {
+    const tagRECT dot{x, 91, x + 4, 95};
+    worn_dots.FillRect(&dot, 1);
+  }
+  EXPECT_EQ(ink_left(worn_dots), ImageHistogram(worn_dots)[1]);
 }
 
 }  // namespace
