@@ -141,6 +141,20 @@ TEST_F(Spacing, NarrowSpacesStayWhereNoDictionaryTells) {
 }
 
 // Also where the pitch is not to be trusted, since the figures are wider.
+// The dictionaries find "Zulia,Vargas" as good as "Zulia, Vargas".
+TEST_F(Spacing, ANarrowSpaceBehindACommaPartsTheWordsOfAList) {
+  FONT_STAT& font = *font_mgr.nfont_from_index(1);
+  font.kern = {2, 100, 4};
+  font.space = {14, 5000, 4};
+  const Case cases[] = {
+      {u"ab, cd", {2, 2, 10, 2}, "ab, cd"}, {u"ab, cd", {2, 2, 8, 2}, "ab,?cd"}, {u"ab cd", {2, 10, 2}, "ab?cd"}};
+  for (const auto& [reading, gaps, mended] : cases) {
+    read(reading, gaps);
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
 TEST_F(Spacing, ANarrowSpacePartsNumbers) {
   FONT_STAT& font = *font_mgr.nfont_from_index(1);
   font.space = {5, 100, 1};
