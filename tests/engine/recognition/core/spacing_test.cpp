@@ -133,7 +133,8 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
 
 TEST_F(Spacing, NarrowSpacesStayWhereNoDictionaryTells) {
   font_mgr.nfont_from_index(1)->space = {14, 100, 3};
-  for (const auto& [reading, mended] : {std::pair(u"ab cd", "ab?cd"), {u"ab 7d", "ab 7d"}, {u"ab $d", "ab $d"}}) {
+  for (const auto& [reading, mended] :
+       {std::pair(u"ab cd", "ab?cd"), {u"ab 7d", "ab 7d"}, {u"ab $d", "ab $d"}, {u"ab &d", "ab &d"}}) {
     read(reading, {2, 6, 2});
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), mended);
