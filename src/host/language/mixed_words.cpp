@@ -69,7 +69,7 @@ class MixedText {
               static_cast<std::size_t>(end - text_.begin()),
               clear != letters.end(),
               false,
-              is_in_formula(start - text_.begin()),
+              is_in_formula(start - text_.begin(), letters),
               start == text_.begin() || start[-1] == u'\n',
               std::count(text_.begin(), start, u'\n'),
               std::nullopt};
@@ -86,10 +86,13 @@ class MixedText {
     }
   }
 
-  bool is_in_formula(std::size_t at) const {
+  // Unlike the word of "КУРС2".
+  bool is_in_formula(std::size_t at, std::u16string_view letters) const {
+    constexpr std::size_t shortest_word = 3;
     std::u16string formula(formula_like_part(text_, at));
     std::ranges::transform(formula, formula.begin(), latin_twin);
-    return is_formula(formula);
+    const bool may_be_word = letters.size() >= shortest_word && !is_latin_letter(letters.front());
+    return is_formula(formula) && !(may_be_word && known_.in_own_script(std::u16string(letters)));
   }
 
   std::u16string_view letters_of(const Run& run) const {

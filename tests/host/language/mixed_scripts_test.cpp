@@ -17,9 +17,9 @@ const KnownWords known{.in_latin =
                            },
                        .in_own_script =
                            [](const std::u16string& word) {
-                             return std::set<std::u16string>{u"Не",    u"а",        u"и",    u"с",     u"от",  u"по",
-                                                             u"пате",  u"За",       u"порт", u"поїзд", u"ООО", u"НОТ",
-                                                             u"події", u"στοιχεία", u"το",   u"μόνο",  u"στο"}
+                             return std::set<std::u16string>{u"Не",   u"а",     u"и",        u"с",     u"от",   u"по",
+                                                             u"пате", u"За",    u"порт",     u"поїзд", u"ООО",  u"НОТ",
+                                                             u"КУРС", u"події", u"στοιχεία", u"το",    u"μόνο", u"στο"}
                                  .contains(word);
                            }};
 
@@ -145,7 +145,7 @@ TEST(MixedScripts, FormulasAreLatinInAnyText) {
       {LANGUAGES::russian, u"\u0421\u041D\u0437\u0421\u041E\u041E\u041D, \u041A\u041C\u043F\u041E4, \u041E2",
        "CH3COOH, KMnO4, O2"},
       {LANGUAGES::russian, u"В пробе NaCl, CuSO4 и FeCl3\nУ нас H2SO4", "В пробе NaCl, CuSO4 и FeCl3 У нас H2SO4"},
-      {LANGUAGES::russian, u"ВУЗ, КрАЗ-255, Иванова и ОСАГО, Со всем", "ВУЗ, КрАЗ-255, Иванова и ОСАГО, Со всем"},
+      {LANGUAGES::russian, u"ВУЗ, КрАЗ-255, КУРС2 и ОСАГО, Со всем", "ВУЗ, КрАЗ-255, КУРС2 и ОСАГО, Со всем"},
       // "Η2Ο"
       {LANGUAGES::greek, u"Το νερό \u03972\u039F, NaCl", "Το νερό H2O, NaCl"},
   };
