@@ -141,7 +141,6 @@ TEST_F(Spacing, NarrowSpacesStayWhereNoDictionaryTells) {
   }
 }
 
-// Also where the pitch is not to be trusted, since the figures are wider.
 // The dictionaries find "Zulia,Vargas" as good as "Zulia, Vargas".
 TEST_F(Spacing, ANarrowSpaceBehindACommaPartsTheWordsOfAList) {
   FONT_STAT& font = *font_mgr.nfont_from_index(1);
@@ -156,6 +155,7 @@ TEST_F(Spacing, ANarrowSpaceBehindACommaPartsTheWordsOfAList) {
   }
 }
 
+// Also where the pitch is not to be trusted, since the figures are wider.
 TEST_F(Spacing, ANarrowSpacePartsNumbers) {
   FONT_STAT& font = *font_mgr.nfont_from_index(1);
   font.space = {5, 100, 1};
