@@ -1,8 +1,6 @@
 #include "reader/mending/look_alikes/look_alikes.h"
 
 #include <algorithm>
-#include <array>
-#include <iterator>
 #include <limits>
 #include <string>
 
@@ -111,45 +109,6 @@ Doubt weigh(const DoubtfulLetter& doubtful, const Likelihoods& by_print, const L
   return doubt;
 }
 
-// For the log: how much spoke for the word as it was read, against what it has become.
-class Evidence {
- public:
-  explicit Evidence(std::span<const LETTER> letters)
-      : letters_(letters), before_(log_enabled(LogLevel::correction) ? text_of(letters) : u"") {}
-  Evidence(const Evidence&) = delete;
-  Evidence& operator=(const Evidence&) = delete;
-  ~Evidence() { tell(); }
-
-  void note(std::size_t index, float by_text, float by_print) {
-    if (before_.empty()) return;
-    if (index >= end_) {
-      tell();
-      const auto is_gap = [](char16_t c) { return c == u' ' || c == u'\n'; };
-      const auto place = before_.begin() + static_cast<std::ptrdiff_t>(index);
-      start_ = std::find_if(std::make_reverse_iterator(place), before_.rend(), is_gap).base() - before_.begin();
-      end_ = std::find_if(place, before_.end(), is_gap) - before_.begin();
-    }
-    by_text_ += by_text;
-    by_print_ += by_print;
-  }
-
- private:
-  void tell() {
-    if (end_ == 0) return;
-    log_message(LogLevel::correction, "\"%s\" -> \"%s\": text %.1f, print %.1f",
-                to_utf8(before_.substr(start_, end_ - start_)).c_str(),
-                to_utf8(text_of(letters_.subspan(start_, end_ - start_))).c_str(), by_text_, by_print_);
-    by_text_ = by_print_ = 0;
-  }
-
-  std::span<const LETTER> letters_;
-  const std::u16string before_;
-  std::size_t start_ = 0;  // of the word that was changed last
-  std::size_t end_ = 0;
-  float by_text_ = 0;
-  float by_print_ = 0;
-};
-
 }  // namespace
 
 std::u16string text_of(std::span<const LETTER> letters) {
@@ -171,7 +130,6 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
   if (!witness) return;
   const std::span<LETTER> letters = container.GetText();
   const std::u16string text = text_of(letters);
-  Evidence evidence(letters);
   PrintMeasures print(letters, grey, bilevel);
   std::vector<Doubt> doubts;
   for (const DoubtfulLetter& doubtful : read_by_text(letters, text, print)) {
@@ -188,12 +146,14 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
     for (std::size_t i = 0; i < readings.size(); ++i) {
       const Doubt& doubt = left[i];
       if (readings[i] == doubt.read) continue;
+      const std::u16string_view reading = doubt.kind->readings.substr(readings[i], 1);
+      log_message(LogLevel::correction, "\"%s\" in \"%s\": text %.1f, print %.1f", to_utf8(reading).c_str(),
+                  to_utf8(word.text()).c_str(), doubt.by_text[readings[i]] - doubt.by_text[doubt.read],
+                  doubt.by_print[readings[i]] - doubt.by_print[doubt.read]);
       LETTER& letter = letters[doubt.index];
-      evidence.note(doubt.index, doubt.by_text[doubt.read] - doubt.by_text[readings[i]],
-                    doubt.by_print[doubt.read] - doubt.by_print[readings[i]]);
       // Figures among small capitals have the mark of full ones. It would put all of "LU04 764O" in lower case.
       if (ChrUIsDigit(letter.code)) letter.marks.clear(LetterMark::clump_mark);
-      container.read_as(in_script_of_word(doubt.kind->readings[readings[i]], letters, doubt.index), letter);
+      container.read_as(in_script_of_word(reading.front(), letters, doubt.index), letter);
     }
     left = left.subspan(readings.size());
   }
