@@ -71,6 +71,17 @@ char16_t in_script_of_word(char16_t reading, std::span<const LETTER> letters, st
   return reading;
 }
 
+// Whether that ring may be an o behind figures, as in "1o de maio" and "2ο", the Greek for "2nd". To the text these are
+// tens, but no zero is lower than the figure before it, unless that hangs below the line in old-style type.
+bool may_end_ordinal(std::span<const LETTER> letters, std::size_t at) {
+  constexpr double max_height = 0.85;  // of the figure's; an o has 0.75
+  const bool ends_word = at + 1 == letters.size() || !ChrUIsAlNum(letters[at + 1].code);
+  if (at == 0 || !ends_word || !ChrUIsDigit(letters[at - 1].code)) return false;
+  const LETTER& letter = letters[at];
+  const LETTER& figure = letters[at - 1];
+  return letter.height < max_height * figure.height && figure.bottom() - letter.bottom() < letter.height / 10;
+}
+
 // What the text says of them. Those of which it is sure become examples of their print.
 std::vector<DoubtfulLetter> read_by_text(std::span<const LETTER> letters, std::u16string_view text,
                                          PrintMeasures& print) {
@@ -81,7 +92,8 @@ std::vector<DoubtfulLetter> read_by_text(std::span<const LETTER> letters, std::u
   for (std::size_t i = 0; i < letters.size(); ++i) {
     const LookAlikes* kind = doubted_kind_of(letters, i);
     if (!kind) continue;
-    const Likelihoods by_text = questions.likelihoods(i, *kind);
+    const Likelihoods by_text =
+        *kind == rings && may_end_ordinal(letters, i) ? Likelihoods{} : questions.likelihoods(i, *kind);
     const std::size_t best = best_of(by_text);
     if (odds_of(by_text, best) >= min_odds_of_example) print.add_example(i, best);
     doubtful.push_back({.index = i, .kind = kind, .by_text = by_text, .measures = {}});
