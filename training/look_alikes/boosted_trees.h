@@ -18,7 +18,7 @@ struct BoostingExample {
 
 struct BoostingPlan {
   int rounds = 120;  // each grows a tree for every reading
-  int leaves = 20;
+  int leaves = 12;
   float learning_rate = 0.08f;
   float smallest_leaf = 4;  // by how much its examples are in doubt
   float caution = 25;       // draws the answers of small leaves towards 0
