@@ -156,7 +156,8 @@ TEST(ExactText, FiguresInTypewriterTypeGetNoPoints) {
 }
 
 TEST(ExactText, OldStyleZerosAreAsLowAsAnO) {
-  const std::u16string_view text = u"It cost 20 in 2010 or 100, so good old Tom took no ox to room 304 or AGD0Z.";
+  const std::u16string_view text =
+      u"It cost 20 in 1860 or 80, so good old Tom took no ox to room 304 or AGD0Z in 1780 for 60 days.";
   EXPECT_THAT(read_amid_prose(text, {.font = "Lato-Regular", .features = {.old_style_figures = true}}),
               testing::HasSubstr(to_utf8(text)));
 }
@@ -415,6 +416,21 @@ TEST(ExactText, TouchingTurkishLettersStayTwo) {
   const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::turkish});
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
+// "2ο" is the Greek for "2nd", and so is "2o" in Portuguese.
+TEST(ExactText, OrdinalsAreNoTens) {
+  const std::pair<LANGUAGES, std::u16string_view> cases[] = {
+      {LANGUAGES::greek, u"Πήρε το 2ο βραβείο και το 5ο μετάλλιο με 20 άτομα στην οδό 50."},
+      {LANGUAGES::portuguese, u"No dia 1o de maio foram para o 5o andar da rua 10, com 50 livros."},
+  };
+  for (const auto& [language, text] : cases) {
+    const RenderedPage printed = render_page(text, {.font = sans});
+    const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    reader::mend(*page, {});
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+  }
 }
 
 // Cut or joined otherwise, these letters would make other words, or a unit that does not exist.

@@ -43,6 +43,7 @@ TEST(TextWitness, TellsLookAlikesByWhatStandsAround) {
       u"THE HIST[O]RY OF ROME",  u"LONDON EC2 [0]DR",       u"ЛЕНИНГРАД И М[O]СКВА", u"a share of C[O]2 in air",
       u"when [I] was young",     u"Louis X[I]V of France",  u"he wa[l]ked home",     u"page [1]24 of 300",
       u"Friday, [1]0 October",   u"wanted t[o] go home",    u"two paralle[l] lines", u"since 5 May 194[1] when",
+      u"в мае 2[0]19 года",      u"сумма 3[0] руб.",
   };
   for (const std::u16string_view text : texts) {
     EXPECT_GT(odds_by_text(std::u16string(text)), 1) << to_utf8(text);

@@ -28,8 +28,6 @@ class MixedFigures {
   }
 
  private:
-  static bool is_ring(char16_t ch) { return ChrUConv2Lower(latin_twin(ch)) == u'o'; }
-
   void settle_run(std::size_t start, std::size_t end) {
     const bool in_code = is_code_token(language_, token_at(text_, start));
     for (std::size_t i = end; i-- > start;) {
@@ -45,12 +43,11 @@ class MixedFigures {
     }
     if (in_alphabet(language_, u'З')) find_letters_among_threes(start, end);
     const std::u16string_view run = std::u16string_view(text_).substr(start, end - start);
+    // Whether an "О" is a zero shows later.
     const bool may_be_number =
-        std::ranges::all_of(run, [](char16_t ch) { return ChrUIsDigit(ch) || ch == u'З' || is_ring(ch); });
-    if (!may_be_number || !is_number(start, end)) return;
-    for (std::size_t i = start; i < end; ++i) {
-      if (!ChrUIsDigit(text_[i])) text_[i] = text_[i] == u'З' ? u'3' : u'0';
-    }
+        std::ranges::all_of(run, [](char16_t ch) { return ChrUIsDigit(ch) || is_one_of(ch, u"ЗОоOo"); });
+    if (may_be_number && (run.size() > 1 || is_lone_three(start)))
+      std::replace(text_.begin() + start, text_.begin() + end, u'З', u'3');
   }
 
   // Not on Greek pages, where "3μηνη" is three months long.
@@ -69,7 +66,7 @@ class MixedFigures {
     const std::u16string_view number = std::u16string_view(text_).substr(start, end - start - 1);
     const bool is_number =
         !number.empty() && std::ranges::all_of(number, [](char16_t ch) { return ChrUIsDigit(figure_like(ch)); });
-    if (!is_number || !ChrUIsLower(text_[end - 1]) || is_ring(text_[end - 1])) return false;
+    if (!is_number || !ChrUIsLower(text_[end - 1])) return false;
     if (number.size() > 1 || (number == u"б" && text_[end - 1] == u'б')) return true;
     if (!is_one_of(number.front(), u"3З")) return false;
     const bool ends_line = end == text_.size() || text_[end] == u'\n';
@@ -133,23 +130,15 @@ class MixedFigures {
     return start > 1 && text_[start - 1] == u' ' && (ChrUIsLower(text_[start - 2]) || text_[start - 2] == u',');
   }
 
-  bool is_number(std::size_t start, std::size_t end) const {
-    const std::u16string_view run = std::u16string_view(text_).substr(start, end - start);
-    const bool follows_point = start > 1 && is_one_of(text_[start - 1], u".,") && ChrUIsDigit(text_[start - 2]);
+  // As in "2.З", where no word stands.
+  bool is_lone_three(std::size_t at) const {
+    const std::size_t end = at + 1;
+    const bool follows_point = at > 1 && is_one_of(text_[at - 1], u".,") && ChrUIsDigit(text_[at - 2]);
     const bool precedes_point = end + 1 < text_.size() && is_one_of(text_[end], u".,") && ChrUIsDigit(text_[end + 1]);
-    if (run.size() == 1 && !ChrUIsDigit(run[0])) {
-      if (follows_point || precedes_point) return true;
-      const bool stands_alone =
-          (start == 0 || is_one_of(text_[start - 1], u" \n")) && (end == text_.size() || text_[end] != u'.');
-      return run[0] == u'З' && stands_alone && (is_amid_sentence(start) || !known_.in_own_script(u"З"));
-    }
-    // Oxygen is "О2". Its letter is wider than a figure.
-    const bool begins_with_capital = is_ring(run.front()) && ChrUIsUpper(run.front());
-    if (begins_with_capital && !follows_point && !precedes_point) return false;
-    const auto figures = std::ranges::count_if(run, ChrUIsDigit);
-    // The Greek for "2nd" is "2ο".
-    const bool is_ordinal = language_ == LANGUAGES::greek && figures + 1 == std::ssize(run) && is_ring(run.back());
-    return std::ranges::count(run, u'З') > 0 || (figures > 0 && (follows_point || !is_ordinal));
+    if (follows_point || precedes_point) return true;
+    const bool stands_alone =
+        (at == 0 || is_one_of(text_[at - 1], u" \n")) && (end == text_.size() || text_[end] != u'.');
+    return stands_alone && (is_amid_sentence(at) || !known_.in_own_script(u"З"));
   }
 
   const LANGUAGES language_;

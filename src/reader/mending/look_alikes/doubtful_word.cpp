@@ -24,6 +24,7 @@ constexpr std::u16string_view ordinal_endings[] = {u"st", u"nd", u"rd", u"th", u
 bool is_figure(const Doubt& doubt, std::size_t reading) { return ChrUIsDigit(doubt.kind->readings[reading]); }
 
 bool has_mixture(std::u16string_view word) {
+  if (word.ends_with(u'o')) word.remove_suffix(1);  // as in "5o", the Portuguese for "5th"
   const bool is_hexadecimal = word.starts_with(u"0x");
   return !is_hexadecimal && std::ranges::adjacent_find(word, [](char16_t a, char16_t b) {
                               return (ChrUIsDigit(a) && ChrUIsLower(b)) || (ChrUIsLower(a) && ChrUIsDigit(b));

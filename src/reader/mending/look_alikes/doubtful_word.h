@@ -28,6 +28,8 @@ class DoubtfulWord {
   // A reading for each doubt. What recognition read stays unless the odds are clear.
   std::vector<std::size_t> judged() const;
 
+  const std::u16string& text() const { return text_; }
+
  private:
   float value_of(std::span<const std::size_t> readings) const;
 

@@ -1,8 +1,6 @@
 #include "reader/mending/look_alikes/look_alikes.h"
 
 #include <algorithm>
-#include <array>
-#include <iterator>
 #include <limits>
 #include <string>
 
@@ -76,6 +74,17 @@ char16_t in_script_of_word(char16_t reading, std::span<const LETTER> letters, st
   return reading;
 }
 
+// Whether that ring may be an o behind figures, as in "1o de maio" and "2ο", the Greek for "2nd". To the text these are
+// tens, but no zero is lower than the figure before it, unless that hangs below the line in old-style type.
+bool may_end_ordinal(std::span<const LETTER> letters, std::size_t at) {
+  constexpr double max_height = 0.85;  // of the figure's; an o has 0.75
+  const bool ends_word = at + 1 == letters.size() || !ChrUIsAlNum(letters[at + 1].code);
+  if (at == 0 || !ends_word || !ChrUIsDigit(letters[at - 1].code)) return false;
+  const LETTER& letter = letters[at];
+  const LETTER& figure = letters[at - 1];
+  return letter.height < max_height * figure.height && figure.bottom() - letter.bottom() < letter.height / 10;
+}
+
 // What the text says of them. Those of which it is sure become examples of their print.
 std::vector<DoubtfulLetter> read_by_text(std::span<const LETTER> letters, std::u16string_view text,
                                          PrintMeasures& print) {
@@ -86,7 +95,8 @@ std::vector<DoubtfulLetter> read_by_text(std::span<const LETTER> letters, std::u
   for (std::size_t i = 0; i < letters.size(); ++i) {
     const LookAlikes* kind = doubted_kind_of(letters, i);
     if (!kind) continue;
-    const Likelihoods by_text = questions.likelihoods(i, *kind);
+    const Likelihoods by_text =
+        *kind == rings && may_end_ordinal(letters, i) ? Likelihoods{} : questions.likelihoods(i, *kind);
     const std::size_t best = best_of(by_text);
     if (odds_of(by_text, best) >= min_odds_of_example) print.add_example(i, best);
     doubtful.push_back({.index = i, .kind = kind, .by_text = by_text, .measures = {}});
@@ -114,45 +124,6 @@ Doubt weigh(const DoubtfulLetter& doubtful, const Likelihoods& by_print, const L
   return doubt;
 }
 
-// For the log: how much spoke for the word as it was read, against what it has become.
-class Evidence {
- public:
-  explicit Evidence(std::span<const LETTER> letters)
-      : letters_(letters), before_(log_enabled(LogLevel::correction) ? text_of(letters) : u"") {}
-  Evidence(const Evidence&) = delete;
-  Evidence& operator=(const Evidence&) = delete;
-  ~Evidence() { tell(); }
-
-  void note(std::size_t index, float by_text, float by_print) {
-    if (before_.empty()) return;
-    if (index >= end_) {
-      tell();
-      const auto is_gap = [](char16_t c) { return c == u' ' || c == u'\n'; };
-      const auto place = before_.begin() + static_cast<std::ptrdiff_t>(index);
-      start_ = std::find_if(std::make_reverse_iterator(place), before_.rend(), is_gap).base() - before_.begin();
-      end_ = std::find_if(place, before_.end(), is_gap) - before_.begin();
-    }
-    by_text_ += by_text;
-    by_print_ += by_print;
-  }
-
- private:
-  void tell() {
-    if (end_ == 0) return;
-    log_message(LogLevel::correction, "\"%s\" -> \"%s\": text %.1f, print %.1f",
-                to_utf8(before_.substr(start_, end_ - start_)).c_str(),
-                to_utf8(text_of(letters_.subspan(start_, end_ - start_))).c_str(), by_text_, by_print_);
-    by_text_ = by_print_ = 0;
-  }
-
-  std::span<const LETTER> letters_;
-  const std::u16string before_;
-  std::size_t start_ = 0;  // of the word that was changed last
-  std::size_t end_ = 0;
-  float by_text_ = 0;
-  float by_print_ = 0;
-};
-
 }  // namespace
 
 std::u16string text_of(std::span<const LETTER> letters) {
@@ -174,7 +145,6 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
   if (!witness) return;
   const std::span<LETTER> letters = container.GetText();
   const std::u16string text = text_of(letters);
-  Evidence evidence(letters);
   PrintMeasures print(letters, grey, bilevel);
   std::vector<Doubt> doubts;
   for (const DoubtfulLetter& doubtful : read_by_text(letters, text, print)) {
@@ -191,12 +161,14 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
     for (std::size_t i = 0; i < readings.size(); ++i) {
       const Doubt& doubt = left[i];
       if (readings[i] == doubt.read) continue;
+      const std::u16string_view reading = doubt.kind->readings.substr(readings[i], 1);
+      log_message(LogLevel::correction, "\"%s\" in \"%s\": text %.1f, print %.1f", to_utf8(reading).c_str(),
+                  to_utf8(word.text()).c_str(), doubt.by_text[readings[i]] - doubt.by_text[doubt.read],
+                  doubt.by_print[readings[i]] - doubt.by_print[doubt.read]);
       LETTER& letter = letters[doubt.index];
-      evidence.note(doubt.index, doubt.by_text[doubt.read] - doubt.by_text[readings[i]],
-                    doubt.by_print[doubt.read] - doubt.by_print[readings[i]]);
       // Figures among small capitals have the mark of full ones. It would put all of "LU04 764O" in lower case.
       if (ChrUIsDigit(letter.code)) letter.marks.clear(LetterMark::clump_mark);
-      container.read_as(in_script_of_word(doubt.kind->readings[readings[i]], letters, doubt.index), letter);
+      container.read_as(in_script_of_word(reading.front(), letters, doubt.index), letter);
     }
     left = left.subspan(readings.size());
   }

@@ -3,34 +3,26 @@
 
 #include <array>
 #include <cstddef>
+#include <limits>
 #include <map>
-#include <optional>
 #include <span>
 #include <tuple>
+#include <valarray>
 #include <vector>
 
 #include "host/image/image.h"
 #include "host/page/letter.h"
+#include "reader/mending/look_alikes/kinds.h"
 
 namespace zelk::reader {
 
-// How far the ink reaches in each band of a character's height. These lengths are in heights.
-struct PrintShape {
-  static constexpr int bands = 8;
+inline constexpr float missing = std::numeric_limits<float>::quiet_NaN();
 
-  // In pixels and parts of them. The width is that half-way up.
-  float height = 0;
-  float width = 0;
-  std::array<float, bands> left{};   // from the middle of the stem
-  std::array<float, bands> right{};  // likewise
-  std::array<float, bands> ink{};
-  std::array<float, bands> core{};  // how dark the middle third is
-};
+// The height and how the ink lies in it; empty if unknown.
+using PrintShape = std::valarray<float>;
 
 class PrintMeasures {
  public:
-  static constexpr std::size_t readings = 3;  // of a character, at the most
-
   // Either picture may be missing. The grey one shows parts of a pixel. All have to outlive this.
   PrintMeasures(std::span<const LETTER> letters, const CImage* grey, const CImage* bilevel);
 
@@ -41,40 +33,35 @@ class PrintMeasures {
   std::vector<float> of(std::size_t index);
 
  private:
-  // Of letters, by which others can be measured.
-  enum class Yardstick { capital, tall_letter, small_letter, figure };
+  using Font = std::tuple<bool, int, bool, bool>;  // whether the readings are rings, then size and style
+
+  // Of letters and figures by which others can be measured, each kind by itself.
   static constexpr std::size_t yardsticks = 4;
   struct Extent {
-    float height = 0;
-    float width = 0;
+    float height = missing;
+    float width = missing;
   };
-  using Extents = std::array<std::optional<Extent>, yardsticks>;
-  using Font = std::tuple<bool, int, bool, bool>;  // whether the readings are rings, then size and style
+  using Extents = std::array<Extent, yardsticks>;
 
   struct Examples {
     PrintShape sum;
     int count = 0;
   };
-  using ExamplesOfFont = std::array<Examples, readings>;
+  using ExamplesOfFont = std::array<Examples, most_readings>;
 
-  static std::optional<Yardstick> yardstick_of(char16_t code);
   static Font font_of(const LETTER& letter, bool in_any_size);
+  const PrintShape& shape_of(std::size_t index);
+  const ExamplesOfFont& examples_of(const LETTER& letter, bool in_any_size);
   const Extents& usual_extents(int size);
-  std::optional<float> height_of(const LETTER& letter) const;
-  const std::optional<PrintShape>& shape_of(std::size_t index);
-  std::optional<PrintShape> measured_shape(const LETTER& letter) const;
-  const ExamplesOfFont& examples_of(const Font& font);
-  Extents extents_nearby(std::size_t index) const;
-  void add_likeness(std::size_t index, const std::optional<PrintShape>& shape, bool in_any_size,
-                    std::vector<float>& measures);
+  void add_likeness(std::size_t index, bool in_any_size, std::vector<float>& measures);
 
   std::span<const LETTER> letters_;
   const CImage* grey_;
   const CImage* bilevel_;
-  std::map<std::size_t, std::size_t> example_readings_;      // by index
-  std::map<std::size_t, std::optional<PrintShape>> shapes_;  // likewise
-  std::map<int, Extents> usual_;                             // by the letters' size
+  std::map<std::size_t, std::size_t> example_readings_;  // by index
+  std::map<std::size_t, PrintShape> shapes_;             // likewise
   std::map<Font, ExamplesOfFont> examples_;
+  std::map<int, Extents> usual_;  // by the letters' size
 
   // Many typewriters have no key for the 1, and some none for the 0: their typists wrote "l942" and "lOO".
   struct FigureExamples {

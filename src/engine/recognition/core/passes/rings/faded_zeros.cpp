@@ -8,6 +8,7 @@
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/image/pixels.h"
+#include "host/image/runs.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -35,34 +36,27 @@ std::span<GRPNCH> find_amount(std::span<GRPNCH> pairs) {
   return first < point && has_figure_at_point ? pairs.subspan(first) : std::span<GRPNCH>();
 }
 
-// A 6 or a 9 that has lost its right side looks like a C as well, but a stroke half-way up still runs into that side.
-// "18.36" would become "18.30", which looks right. The dot of some typewriter zeros is there too, and leaves them a C.
-bool is_open_half_way_up(const CLUMPGRP& piece) {
+// Whether no ink stands half-way up, between those shares of the width. `margin` is how much of the height does not
+// count, above and below.
+bool is_blank(const CLUMPGRP& group, double left, double right, double margin) {
   PIXELS picture;
-  piece.render(picture);
-  const int width = picture.x_size();
+  group.render(picture);
+  const auto part_of = [](int length, double share) { return static_cast<int>(length * share); };
   const int height = picture.y_size();
-  for (int y = height / 3; y < height - height / 3; ++y) {
-    for (int x = width / 2 + 1; x < width; ++x) {
-      if (picture.is_black(x, y)) return false;
-    }
+  const int top = part_of(height, margin);
+  for (int y = top; y < height - top; ++y) {
+    const int first = part_of(picture.x_size(), left) + 1;
+    if (!GetRuns(*picture.get_cimage(), y, first, part_of(picture.x_size(), right) + 1).empty()) return false;
   }
   return true;
 }
 
+// A 6 or a 9 that has lost its right side looks like a C as well, but a stroke half-way up still runs into that side.
+// "18.36" would become "18.30", which looks right. The dot of some typewriter zeros is there too, and leaves them a C.
+bool is_open(const CLUMPGRP& piece) { return is_blank(piece, 0.5, 1, 1 / 3.); }
+
 // Every 6 has a stroke through its middle. In a zero whose lower right corner is left, nothing stands there.
-bool is_hollow(const CLUMPGRP& figure) {
-  PIXELS picture;
-  figure.render(picture);
-  const int width = picture.x_size();
-  const int height = picture.y_size();
-  for (int y = height / 4; y < height - height / 4; ++y) {
-    for (int x = width * 2 / 5; x <= width * 3 / 5; ++x) {
-      if (picture.is_black(x, y)) return false;
-    }
-  }
-  return true;
-}
+bool is_hollow(const CLUMPGRP& figure) { return is_blank(figure, 0.4, 0.6, 0.25); }
 
 // Two such zeros on a page bear each other out, so that both look rather like sixes. A clear 6 stays: worn print may
 // lose the stroke in its middle.
@@ -88,7 +82,7 @@ bool is_piece_of_zero(const GRPNCH& piece, std::span<const GRPNCH> figures) {
   }
   const I2BOX& box = piece.group->box;
   return may_be_piece_of_zero(piece) && box.width() <= max_width * widest && box.height() >= min_height * highest &&
-         is_open_half_way_up(*piece.group);
+         is_open(*piece.group);
 }
 
 }  // namespace
