@@ -124,8 +124,8 @@ void CLASS_MGR::adapt_to_word(WORDGRP& word, POLY_REGN& region) {
   if (word.hypotheses.empty()) return;
   const WORD_CH& best = *word.hypotheses.front();
   std::span<const GRPNCH> witness = witness_of(word).pairs();
-  // The ink of a worn "@" runs into the figure beside it. From the blotted 6 of a "@6%" the page learnt to read its own
-  // amount of "28.40" as "26.40".
+  // The ink of a worn "@" runs into the figure beside it. From the blotted 6 of a "@6%" the page would learn to read
+  // its own amount of "28.40" as "26.40".
   bool is_beside_at = false;
   for (const auto& [group, choice] : best.pairs()) {
     const bool is_blotted = std::exchange(is_beside_at, choice->get_ch() == u'@') && ChrUIsDigit(choice->get_ch());
