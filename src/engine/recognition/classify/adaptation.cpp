@@ -30,14 +30,6 @@ constexpr std::u16string_view touching_strings[] = {u"ll",  u"li",  u"il", u"iv"
                                                     u"rg",  u"rh",  u"ri", u"rl", u"rm", u"rn", u"ro", u"rp", u"rs",
                                                     u"rt",  u"ru",  u"rv", u"rw", u"rx", u"ry", u"rz"};
 
-template <class Visit>
-void for_each_candidate(WORDGRP& word, Visit visit) {
-  for (CLUMP& clump : word.clumps()) {
-    if (clump.is_space()) continue;
-    for (CLUMPGRP& group : clump.groups) visit(group);
-  }
-}
-
 template <class Predicate>
 void erase_choices_if(CLUMPGRP& group, Predicate unwanted) {
   for (const CLASS_CH* choice : group.choices.pointers()) {
