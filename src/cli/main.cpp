@@ -149,6 +149,12 @@ ExitStatus run_command(int argc, char** argv) try {
 }  // namespace
 }  // namespace zelk::cli
 
+#ifdef ZELK_SANITIZE
+// Fontconfig keeps its settings until the program ends, where the leak sanitizer does not find them.
+extern "C" const char* __lsan_default_suppressions();
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
+#endif
+
 int main(int argc, char** argv) {
   const auto status = static_cast<int>(zelk::cli::run_command(argc, argv));
 #ifndef ZELK_SANITIZE

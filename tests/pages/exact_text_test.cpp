@@ -128,8 +128,8 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
     EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << what;
 }
 
-// Worn scans of faces with hairlines keep only the heads of apostrophes and quotation marks. "I’ll" became "Fll", and
-// the end of the quotation a colon.
+// Worn scans of faces with hairlines keep only the heads of apostrophes and quotation marks. "I’ll" would be
+// read as "Fll", and the end of the quotation as a colon.
 TEST(ExactText, MarksWithoutTheirTails) {
   const std::u16string_view text = u"He said I’ll go if you don’t, and she said „So do they.”\n";
   for (const double left : {0.4, 0.5}) {

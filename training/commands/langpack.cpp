@@ -15,7 +15,7 @@ const Command langpack_command("langpack", "Train the language model (lpdata.bin
       ->check(CLI::ExistingDirectory);
   app.add_option("--rounds", options->rounds)->check(CLI::NonNegativeNumber);
   app.add_option("--pages", options->pages, "How many the largest round reads")->check(CLI::PositiveNumber);
-  app.add_option("--test-pages", options->test_pages, "How many each model is measured on");
+  app.add_option("--test-pages", options->test_pages, "How many each model is measured on")->check(CLI::PositiveNumber);
   app.add_option("--workers", options->workers)->check(CLI::PositiveNumber);
   app.add_flag("--resume", options->resume, "Start from the folder's model instead of the seed model");
   app.callback([=] { train_langpack(*options); });

@@ -66,7 +66,7 @@ void write_pages(const PagesOptions& options) {
 const Command pages("pages", "Render random pages at 300 dpi, each with its text", [](CLI::App& app) {
   const auto options = std::make_shared<PagesOptions>();
   app.add_option("folder", options->folder, "Where to write them")->required()->check(CLI::ExistingDirectory);
-  app.add_option("--count", options->count);
+  app.add_option("--count", options->count, "How many");
   app.add_option("--seed", options->first_seed, "Of the first page");
   app.add_option("--severity", options->severity, "Of the degradation: 0 is clean, 1 is as in training");
   app.add_option("--lang", options->language, "The code of the text's language");

@@ -93,6 +93,10 @@ class Trainer {
     if (!langpack.serialize(trial_path_.c_str())) throw std::runtime_error("cannot write " + trial_path_);
     load(trial_path_);
     const ErrorRates rates = measure();
+    if (rates.failed_pages == options_.test_pages) {
+      std::filesystem::remove(trial_path_);
+      throw std::runtime_error("the engine can read no page");
+    }
     const bool is_best = rates.all.mean() <= min_error_;
     std::printf("round %d: %.2f %% character error (old books %.2f, office %.2f, mixed %.2f), %d failed, %ju kB%s\n",
                 round, rates.all.mean(), rates.of_kind[0].mean(), rates.of_kind[1].mean(), rates.of_kind[2].mean(),

@@ -304,8 +304,8 @@ TREE_PROB grow_tree(const TreePlan& plan, std::span<const Sample> samples, const
   for (const int table : practised) grow_table(table);
   for (const int table : strangers) tree.setup(table, plan.default_table);
 
-  // The default also stands for strings that are no characters at all, and these are hardly ever right. A Spanish name
-  // was misread for it, "Núñez" as "Núfiez", since no answer of "ñ" was believed.
+  // The default also stands for strings that are no characters at all, and these are hardly ever right. With it, no
+  // answer of "ñ" would be believed, and "Núñez" would be read as "Núfiez".
   const auto is_no_kin = [&](int table) { return std::ranges::count(plan.kin, table) == 0; };
   std::erase_if(practised, is_no_kin);
   std::erase_if(strangers, is_no_kin);

@@ -41,10 +41,6 @@ auto of_kind(std::span<const LookAlikeSample> samples, const LookAlikes& kind) {
          });
 }
 
-std::size_t likeliest(const Likelihoods& likelihoods) {
-  return std::ranges::max_element(likelihoods) - likelihoods.begin();
-}
-
 }  // namespace
 
 std::vector<std::uint8_t> train_print_witness(std::span<const LookAlikeSample> samples, const BoostingPlan& plan) {
@@ -79,8 +75,8 @@ std::vector<PrintReport> test_print_witness(std::span<const LookAlikeSample> sam
       Likelihoods both = example.start;
       for (std::size_t reading = 0; reading < trees.size(); ++reading)
         both[reading] += reader::answer_of(trees[reading], example.inputs);
-      report.wrong_by_text += likeliest(example.start) != example.reading;
-      report.wrong_by_both += likeliest(both) != example.reading;
+      report.wrong_by_text += reader::likeliest(example.start) != example.reading;
+      report.wrong_by_both += reader::likeliest(both) != example.reading;
     }
   }
   return reports;

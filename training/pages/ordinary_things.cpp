@@ -72,12 +72,6 @@ std::u16string filled_in(std::u16string_view line, Random& random) {
 
 }  // namespace
 
-std::vector<LANGUAGES> languages_of_things() {
-  std::vector<LANGUAGES> languages;
-  std::ranges::transform(things, std::back_inserter(languages), &Things::language);
-  return languages;
-}
-
 RenderedPage things_page(LANGUAGES language, const std::vector<FontEntry>& fonts, std::uint64_t seed, float severity) {
   constexpr int copies = 3;  // each with other figures
   const auto own = std::ranges::find(things, language, &Things::language);

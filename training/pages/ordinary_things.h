@@ -11,9 +11,7 @@
 
 namespace zelk::training {
 
-std::vector<LANGUAGES> languages_of_things();
-
-// The same seed gives the same page. Throws for other languages.
+// The same seed gives the same page. Throws for a language that has no such text here.
 RenderedPage things_page(LANGUAGES language, const std::vector<FontEntry>& fonts, std::uint64_t seed, float severity);
 
 }  // namespace zelk::training

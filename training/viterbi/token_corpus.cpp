@@ -39,15 +39,15 @@ constexpr Source word_lists[] = {
     {"/usr/share/dict/spanish", 0.025},
 };
 
-// Prose and word lists have hardly any of these. Without them "Pl. 4" was read as "PI. 4", "s. o." as "s. 0." and "||"
-// as "II".
+// Prose and word lists have hardly any of these. Without them "Pl. 4" would be read as "PI. 4", "s. o." as "s. 0." and
+// "||" as "II".
 constexpr std::u16string_view terse_tokens[] = {
     u"Pl.",  u"Bl.",   u"Kl.",  u"Fl.", u"Gl.", u"l.",  u"ll.", u"o.",
     u"s.l.", u"l/min", u"mg/l", u"||",  u"|",   u"II.", u"I.",
 };
 constexpr double terse_share = 0.002;
 
-// Who makes up codes in `token_patterns.cpp` mostly keeps clear of I, so that "I0012" was read as "l0012".
+// Who makes up codes in `token_patterns.cpp` mostly keeps clear of I, so that "I0012" would be read as "l0012".
 constexpr double article_number_share = 0.0007;
 Tokens article_numbers(Random& random) {
   constexpr int letters = 26;

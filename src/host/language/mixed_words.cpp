@@ -38,7 +38,7 @@ class MixedText {
       if (!runs_[i].is_clear) runs_[i].script = script_of_ambiguous(i);
     }
     for (const Run& run : runs_) {
-      // What a З was read for, as in "rc3", kept the letters beside it from being unified.
+      // What a З was read for, as in "rc3", would keep the letters beside it from being unified.
       const bool is_mixed = run.is_clear && is_code_token(language_, token_at(text_, run.start));
       if (run.script && (!run.is_clear || is_mixed)) write(run, *run.script);
     }

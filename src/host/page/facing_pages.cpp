@@ -1,4 +1,4 @@
-// Headings that stand level on both pages were read across the fold.
+// Headings that stand level on both pages come joined across the fold.
 #include "host/page/facing_pages.h"
 
 #include <algorithm>

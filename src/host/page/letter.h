@@ -133,6 +133,8 @@ struct LETTER {
 
   bool is_space() const { return code == space_code; }
   bool ends_line() const { return ends.has(LetterEnd::line); }
+  // A space between two words, but no leader.
+  bool is_word_space() const { return is_space() && !ends_line() && leader == LeaderKind::none; }
   int error_estimate() const { return error & ~suspect_word_bit; }
   // No dictionary confirmed the letter's word.
   bool in_suspect_word() const { return (error & suspect_word_bit) != 0; }

@@ -80,11 +80,11 @@ int index_of(std::span<const CharacterClass> classes, char16_t code) {
 constexpr std::int16_t prior_of_own_letter = 2 * activation_unit;
 constexpr std::int16_t prior_of_quoted_l = -activation_unit;
 constexpr std::int16_t prior_of_foreign_letter = -8 * activation_unit;
-constexpr std::int16_t prior_of_eastern_guest = -3 * activation_unit;  // without it "fi" became "fī", and "be" "bę"
+constexpr std::int16_t prior_of_eastern_guest = -3 * activation_unit;  // without it "fi" is "fī", and "be" "bę"
 constexpr std::int16_t prior_of_foreign_money = -4 * activation_unit;  // or a worn "previous" is "₽revious"
 
-// A guest letter is only read where it is clear. Anything else over a letter may as well be dirt: at 0.8, old books had
-// an "Etchmiatzïn".
+// A guest letter is only read where it is clear. Anything else over a letter may as well be dirt: at 0.8, old books
+// have an "Etchmiatzïn".
 constexpr double min_clear_guest = 0.9;
 
 // A letter that has a Latin twin is learnt under the Latin code.

@@ -17,17 +17,13 @@ constexpr double max_difference = 0.25;  // in figures
 bool is_figure(const LETTER& letter) { return ChrUIsDigit(letter.code); }
 bool is_letter_or_figure(const LETTER& letter) { return ChrUIsAlNum(letter.code); }
 
-bool is_plain_space(const LETTER& letter) {
-  return letter.is_space() && letter.leader == LeaderKind::none && !letter.ends_line();
-}
-
 // The median width of the page's spaces between words, which receipts set a whole cell wide.
 int usual_space(std::span<const LETTER> letters) {
   std::vector<int> widths;
   for (std::size_t index = 1; index + 1 < letters.size(); ++index) {
     const LETTER& before = letters[index - 1];
     const LETTER& after = letters[index + 1];
-    if (is_plain_space(letters[index]) && ChrUIsAlNum(before.code) && ChrUIsAlNum(after.code) &&
+    if (letters[index].is_word_space() && ChrUIsAlNum(before.code) && ChrUIsAlNum(after.code) &&
         before.zone == after.zone)
       widths.push_back(after.left - before.right());
   }
@@ -38,8 +34,8 @@ std::optional<Separator> find_separator(std::span<const LETTER> letters, std::si
                                         bool (*may_be_figure)(const LETTER&)) {
   const auto ends_line = [&](std::size_t index) { return letters[index].ends_line(); };
   if (mark == 0 || ends_line(mark) || ends_line(mark - 1)) return std::nullopt;
-  const std::size_t before = mark - 1 - (mark > 1 && is_plain_space(letters[mark - 1]) ? 1 : 0);
-  const std::size_t after = mark + 1 + (mark + 1 < letters.size() && is_plain_space(letters[mark + 1]) ? 1 : 0);
+  const std::size_t before = mark - 1 - (mark > 1 && letters[mark - 1].is_word_space() ? 1 : 0);
+  const std::size_t after = mark + 1 + (mark + 1 < letters.size() && letters[mark + 1].is_word_space() ? 1 : 0);
   const std::size_t next = after + figures;
   if (next > letters.size() || ends_line(before) || !may_be_figure(letters[before])) return std::nullopt;
   for (std::size_t index = after; index < next; ++index) {
@@ -64,7 +60,7 @@ bool joins_figures(std::span<const LETTER> letters, std::size_t mark) {
 // Not one of several groups, as in the telephone number "01 44 16 50", nor a sum after a number of pieces.
 bool is_only_gap(std::span<const LETTER> letters, const Separator& gap) {
   const auto is_gap = [&](std::size_t space) {
-    return space > 0 && space + 1 < letters.size() && is_plain_space(letters[space]) && is_figure(letters[space - 1]) &&
+    return space > 0 && space + 1 < letters.size() && letters[space].is_word_space() && is_figure(letters[space - 1]) &&
            is_figure(letters[space + 1]) &&
            centre(letters[space + 1]) - centre(letters[space - 1]) <= widest_step * pitch_of(letters, gap);
   };
@@ -86,7 +82,7 @@ bool stand_alone(std::span<const LETTER> letters, const Separator& gap) {
   const std::size_t first = first_figure(letters, gap.before);
   const bool is_clear_before =
       first == 0 || letters[first - 1].ends_line() ||
-      (first > 1 && is_plain_space(letters[first - 1]) &&
+      (first > 1 && letters[first - 1].is_word_space() &&
        letters[first].left - letters[first - 2].right() >= min_distance * pitch_of(letters, gap));
   return is_clear_before && ends_column(letters, gap, min_distance);
 }
@@ -99,7 +95,7 @@ int narrowest_space_of_line(std::span<const LETTER> letters, const Separator& po
   int narrowest = std::numeric_limits<int>::max();
   for (std::size_t index = first + 1; index + 1 < letters.size() && !letters[index].ends_line(); ++index) {
     const bool is_beside_point = index > point.before && index < point.after;
-    if (is_plain_space(letters[index]) && !is_beside_point)
+    if (letters[index].is_word_space() && !is_beside_point)
       narrowest = std::min(narrowest, letters[index + 1].left - letters[index - 1].right());
   }
   return narrowest;
@@ -136,7 +132,7 @@ std::optional<Separator> lettered_sum_at(std::span<const LETTER> letters, std::s
 }
 
 bool may_have_lost_point(std::span<const LETTER> letters, std::size_t space) {
-  if (!is_plain_space(letters[space])) return false;
+  if (!letters[space].is_word_space()) return false;
   const std::optional<Separator> found = separator_at(letters, space);
   if (!found || found->after - found->before != 2) return false;
   const std::size_t first = first_figure(letters, found->before);

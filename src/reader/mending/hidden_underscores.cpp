@@ -12,9 +12,8 @@ constexpr std::size_t max_in_gap = 2;
 constexpr double min_filled_share = 0.6;
 
 bool is_gap_in_line(std::span<const LETTER> letters, std::size_t index) {
-  const LETTER& letter = letters[index];
-  return letter.is_space() && !letter.ends_line() && letter.leader == LeaderKind::none && index > 0 &&
-         index + 1 < letters.size() && !letters[index - 1].is_space() && !letters[index + 1].is_space();
+  return letters[index].is_word_space() && index > 0 && index + 1 < letters.size() && !letters[index - 1].is_space() &&
+         !letters[index + 1].is_space();
 }
 
 // `underscores` are sorted by their tops.

@@ -130,9 +130,8 @@ void drop_stray_stops(CLetterCont& container) {
   kept.reserve(letters.size());
   for (std::size_t index = 0; index < letters.size(); ++index) {
     const LETTER& letter = letters[index];
-    const bool opens_trail = letter.is_space() && !letter.ends_line() && letter.leader == LeaderKind::none &&
-                             !kept.empty() && index + 1 < letters.size() && is_stop(letters[index + 1]) &&
-                             is_far_behind(kept.back(), letters[index + 1]);
+    const bool opens_trail = letter.is_word_space() && !kept.empty() && index + 1 < letters.size() &&
+                             is_stop(letters[index + 1]) && is_far_behind(kept.back(), letters[index + 1]);
     if (opens_trail) {
       if (const std::size_t end = end_of_trail(letters, index); end > index) {
         index = end - 1;

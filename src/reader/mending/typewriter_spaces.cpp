@@ -57,16 +57,12 @@ struct Glyph {
   }
 };
 
-bool is_word_space(const LETTER& letter) {
-  return letter.is_space() && letter.leader == LeaderKind::none && !letter.ends_line();
-}
-
 // From the space outwards, in steps of +1 or -1.
 std::vector<Glyph> glyphs_beside(std::span<const LETTER> letters, std::ptrdiff_t space, int step) {
   std::vector<Glyph> glyphs;
   for (auto index = space + step; index >= 0 && index < std::ssize(letters); index += step) {
     const LETTER& letter = letters[index];
-    if (is_word_space(letter)) continue;
+    if (letter.is_word_space()) continue;
     if (letter.is_space() || (step < 0 && letter.ends_line())) break;
     const auto beyond = index + step;
     glyphs.push_back({&letter, beyond < 0 || beyond == std::ssize(letters) || letters[beyond].is_space()});
@@ -237,7 +233,7 @@ std::vector<double> typewriter_pitches(std::span<const LETTER> letters) {
 
 bool is_space_inside_typewriter_word(std::span<const LETTER> letters, std::size_t index,
                                      std::span<const double> known_pitches) {
-  if (!is_word_space(letters[index])) return false;
+  if (!letters[index].is_word_space()) return false;
   const std::vector<Glyph> before = glyphs_beside(letters, static_cast<std::ptrdiff_t>(index), -1);
   const std::vector<Glyph> after = glyphs_beside(letters, static_cast<std::ptrdiff_t>(index), +1);
   if (before.empty() || after.empty() || is_spaced_dash(before.front()) || is_spaced_dash(after.front())) return false;

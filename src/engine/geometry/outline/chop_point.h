@@ -25,7 +25,6 @@ class POLY_STEP;
 using CHOP_PT_LIST = DLIST<CHOP_PT>;
 using CHOP_PT_IT = DLIST_ITERATOR<CHOP_PT>;
 using CHOP_PT_ILIST = ISLIST<CHOP_PT>;
-using CHOP_PT_IIT = ISLIST_ITERATOR<CHOP_PT>;
 
 enum class CHOP_FLAGS {
   ends_flat_run = 0,    // The flat stretch of outline lies before the point, not after it.

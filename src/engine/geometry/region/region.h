@@ -141,7 +141,6 @@ class POLY_REGN : public POLY_VECT, public RegionAttributes {
 
   POLY_REGN* owning_graphic = nullptr;  // The graphic that may swallow this text.
   POLY_REGN* stands_for = nullptr;      // The text region that is held aside while this rectangle takes its place.
-  POLY_REGN* merge_link = nullptr;      // Scratch of region boxing.
   POLY_BASE* color_outline = nullptr;   // The colour outline that a colour zone was made from.
 
  private:

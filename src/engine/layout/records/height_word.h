@@ -20,7 +20,6 @@ class HISTOGRAM;
 
 // Sorted by falling evidence, so the first word stands for the list.
 using BK_WORD_LIST = DLIST<BK_WORD>;
-using BK_WORD_IT = DLIST_ITERATOR<BK_WORD>;
 
 // How many times a glyph counts whose class says that it shows the height being measured.
 inline INT_THRESHOLD xheight_class_weight{"xheight_class_weight", 4};

@@ -31,6 +31,5 @@ class FP_CHOP : public DLIST_PTR {
 
 // From left to right.
 using FP_CHOP_LIST = DLIST<FP_CHOP>;
-using FP_CHOP_IT = DLIST_ITERATOR<FP_CHOP>;
 
 }  // namespace zelk

@@ -37,7 +37,7 @@ std::optional<Letter> letter_of(const CLUMP& clump, CLASSIND& classes) {
 }
 
 // The class whose usual width the letter shows. Before the words are read, a Cyrillic "м" is an "m" to CSEL. Measured
-// with those, the true "m" of ".com" was so wide that it passed for an "rn".
+// with those, the true "m" of ".com" would be so wide that it passes for an "rn".
 int width_class_of(const Letter& letter, CLASSIND& classes) {
   const CLASS_CH* choice = GlobalInfo::lang_isnt_latin() ? letter.group.first_choice_of(CLASSIFIER_NAME::PCC) : nullptr;
   return choice && !choice->is_reject() ? classes.ch_to_index(*choice) : letter.class_index;

@@ -131,6 +131,12 @@ void make_default_wordgrps(CLUMP_SPACE limit, const POLY_BASE_ILIST& regions) {
   });
 }
 
+void rebuild_words(const POLY_BASE_ILIST& regions) {
+  make_biggest_wordgrps(regions);
+  make_default_wordgrps(CLUMP_SPACE::probable, regions);
+  set_italic_flags(regions);
+}
+
 void set_numeric_flags(const POLY_BASE_ILIST& regions) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
     for (WORDBRK& run : region.wordbrks) {

@@ -78,6 +78,15 @@ class WORDGRP : public DLIST_PTR {
   void render(PIXELS& out, int left_margin, int top_margin) const;
 };
 
+// Calls visit(CLUMPGRP&) for all candidates of the word.
+template <class Visit>
+void for_each_candidate(WORDGRP& word, Visit visit) {
+  for (CLUMP& clump : word.clumps()) {
+    if (clump.is_space()) continue;
+    for (CLUMPGRP& group : clump.groups) visit(group);
+  }
+}
+
 // The summed weights of the one-clump candidates from `from` up to `to`.
 int total_word_weight(CLUMP* from, const CLUMP* to);
 
@@ -89,6 +98,8 @@ void make_biggest_wordgrps(const POLY_BASE_ILIST& regions);
 void make_default_wordgrps(CLUMP_SPACE limit, const POLY_BASE_ILIST& regions);
 // An undecided word follows its neighbours.
 void set_italic_flags(const POLY_BASE_ILIST& regions);
+// All three, once spaces have changed.
+void rebuild_words(const POLY_BASE_ILIST& regions);
 void set_numeric_flags(const POLY_BASE_ILIST& regions);
 
 }  // namespace zelk

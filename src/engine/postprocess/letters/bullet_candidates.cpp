@@ -201,7 +201,7 @@ class BulletJudge {
     if (next.code == bullet_code || next.code == u'=') return before_symbol;
     // In an index, the initials of "voices", "volume" and "vowels" stand in a column, too.
     const bool begins_word = ChrUIsAlpha(letter.code) && !ends_word(letter);
-    // "v" is a word in Czech, and lines that began with it were given a tick.
+    // "v" is a word in Czech, and lines that begin with it would be given a tick.
     const bool is_word = ChrUIsAlpha(letter.code) && !letter.in_suspect_word();
     return is_text_code(letter) || begins_word || is_word ? text_letter : none;
   }

@@ -30,14 +30,6 @@ constexpr std::u16string_view touching_strings[] = {u"ll",  u"li",  u"il", u"iv"
                                                     u"rg",  u"rh",  u"ri", u"rl", u"rm", u"rn", u"ro", u"rp", u"rs",
                                                     u"rt",  u"ru",  u"rv", u"rw", u"rx", u"ry", u"rz"};
 
-template <class Visit>
-void for_each_candidate(WORDGRP& word, Visit visit) {
-  for (CLUMP& clump : word.clumps()) {
-    if (clump.is_space()) continue;
-    for (CLUMPGRP& group : clump.groups) visit(group);
-  }
-}
-
 template <class Predicate>
 void erase_choices_if(CLUMPGRP& group, Predicate unwanted) {
   for (const CLASS_CH* choice : group.choices.pointers()) {
@@ -124,8 +116,8 @@ void CLASS_MGR::adapt_to_word(WORDGRP& word, POLY_REGN& region) {
   if (word.hypotheses.empty()) return;
   const WORD_CH& best = *word.hypotheses.front();
   std::span<const GRPNCH> witness = witness_of(word).pairs();
-  // The ink of a worn "@" runs into the figure beside it. From the blotted 6 of a "@6%" the page learnt to read its own
-  // amount of "28.40" as "26.40".
+  // The ink of a worn "@" runs into the figure beside it. From the blotted 6 of a "@6%" the page would learn to read
+  // its own amount of "28.40" as "26.40".
   bool is_beside_at = false;
   for (const auto& [group, choice] : best.pairs()) {
     const bool is_blotted = std::exchange(is_beside_at, choice->get_ch() == u'@') && ChrUIsDigit(choice->get_ch());

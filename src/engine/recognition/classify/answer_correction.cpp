@@ -135,7 +135,7 @@ class Corrector {
     return max_boxes_of_hole * outlines.front()->children.front()->box.area() >= box_.area();
   }
 
-  // Read as a full stop that hangs in the air, the "·" of the Greek "κλείδωμα·" was lost.
+  // Read as a full stop that hangs in the air, the "·" of the Greek "κλείδωμα·" would be lost.
   bool is_greek_semicolon() const {
     return GlobalInfo::lang_isnt_latin() && GlobalInfo::nonlatin_lang() == LANGUAGES::greek &&
            4 * (lines_.baseline - box_.bottom) > lines_.x_height();
@@ -162,7 +162,7 @@ class Corrector {
     return length < longest_sure_en ? u'–' : length > shortest_sure_em ? u'—' : ch;
   }
 
-  // An italic slash leans no more than an "l", and made "1175175" of "1175/75". But no "l" or "1" hangs below the line.
+  // An italic slash leans no more than an "l": "11/75" would become "11175". But no "l" or "1" hangs below the line.
   bool is_slash() const {
     if (!lines_.known() || 5 * (box_.bottom - lines_.baseline) < lines_.x_height() || box_.top > mid_ascender_) {
       return false;
@@ -230,7 +230,7 @@ void map_to_page_script(CLASS_CH& answer) {
 }
 
 // Most Cyrillic capitals are their small letters enlarged. The classifiers go by the shape, and where a face gives "к"
-// that of "К", they made "Команды" of "команды". CSEL knows only the Latin look-alikes: its "H" may as well be an "и".
+// that of "К", "команды" would become "Команды". CSEL knows only the Latin look-alikes: its "H" may as well be an "и".
 void lower_x_high_cyrillic(CLASS_CH& answer, const CLUMPGRP& group, CLASSIFIER_NAME classifier) {
   const std::u16string_view same_shape = classifier == CLASSIFIER_NAME::CSEL ? u"К" : u"ВГЖЗИКЛМНПТЦЧШЩЪЫЬЭЮЯ";
   const Sublines& lines = group.start->sublines;

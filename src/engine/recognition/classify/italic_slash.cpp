@@ -38,7 +38,7 @@ bool is_slash_shaped(const CLUMP& clump) {
 }
 
 // No such letter reaches below the baseline. An italic slash of Schoolbook leans like its letters, and in "/usr/lib" it
-// was read as an "I".
+// would be read as an "I".
 bool hangs_below_letters(const CLUMP& clump) {
   constexpr double min_overhang = 0.08;  // in heights of the stroke
   return clump.box.bottom - clump.sublines.baseline >= min_overhang * clump.box.height() && is_slash_shaped(clump);

@@ -118,7 +118,7 @@ struct ScriptReadings {
   int letters = 0;
   int strangers = 0;  // letters of the other script among them
 
-  // The shares are compared, not the numbers: cut into its strokes, the first letter of "Шаље" gave the Latin reading
+  // The shares are compared, not the numbers: cut into its strokes, the first letter of "Шаље" gives the Latin reading
   // "IIIaљe" more letters of its own.
   bool is_purer_than(const ScriptReadings& other) const {
     if (letters == 0 || other.letters == 0) return letters > 0;

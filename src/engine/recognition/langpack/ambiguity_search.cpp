@@ -168,7 +168,7 @@ bool is_letter_to_pcc(const CLUMPGRP* group) {
   return first && !first->is_reject();
 }
 
-// Beside smaller print, the omicrons of "κατάλογος" pass for capitals. No capital fits there, and the reading took each
+// Beside smaller print, the omicrons of "κατάλογος" pass for capitals. No capital fits there, and each would be taken
 // for a sigma: clear as their shape may be, it is not what was read.
 bool is_other_shape(const CLUMPGRP& group, const CLASS_CH& choice) {
   const CLASS_CH* first = group.first_choice_of(CLASSIFIER_NAME::PCC);

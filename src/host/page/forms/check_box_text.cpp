@@ -162,10 +162,10 @@ class BoxInText {
     int place = neighbour;
     if (at(neighbour).rect().centre_x() < box_.frame.centre_x()) {
       ++place;
-      if (place < letters_.size() && is_gap(at(place))) ++place;
+      if (place < letters_.size() && at(place).is_word_space()) ++place;
     }
     if (place > 0 && !at(place - 1).ends_line()) {
-      if (is_gap(at(place - 1))) {
+      if (at(place - 1).is_word_space()) {
         at(place - 1).set_rect({at(place - 1).left, at(place - 1).top, box_.frame.left, at(place - 1).bottom()});
       } else {
         at(place - 1).ends.set(LetterEnd::word);

@@ -4,11 +4,6 @@
 
 namespace zelk {
 
-// A space between two words, but no leader.
-inline bool is_gap(const LETTER& letter) {
-  return letter.is_space() && !letter.ends_line() && letter.leader == LeaderKind::none;
-}
-
 // Also removes the space that is left without a word at one of its sides, and the end of a line that is left empty.
 void remove_from_text(CLetterCont& letters, int index);
 

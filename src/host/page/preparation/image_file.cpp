@@ -18,6 +18,7 @@ constexpr std::size_t max_file_bytes = std::size_t{1} << 31;
 enum class FileFormat { png, jpeg, tiff, pnm };
 
 FileFormat format_of(FileBytes bytes) {
+  if (bytes.empty()) throw ImageFileError("empty file");
   using namespace std::string_view_literals;
   const std::string_view start(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   if (start.starts_with("\x89PNG")) return FileFormat::png;
@@ -41,7 +42,6 @@ std::vector<std::uint8_t> read_image_bytes(const std::string& path) {
     bytes.resize(filled + block);
     bytes.resize(filled + std::fread(bytes.data() + filled, 1, block, file.get()));
     if (std::ferror(file.get())) throw ImageFileError(std::strerror(errno));
-    if (bytes.empty()) throw ImageFileError("empty file");
     if (filled == 0) {
       format_of(bytes);
       std::error_code unknown;  // as for a pipe

@@ -1,6 +1,7 @@
 // Characters that many typefaces print alike, so that only the text around them and small measures tell them apart.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <string_view>
@@ -30,5 +31,9 @@ constexpr const LookAlikes* look_alikes_of(char16_t character) {
 // For each reading of a kind, in the kind's order: the logarithm of how likely it is, beside the likeliest, which has
 // 0.
 using Likelihoods = std::array<float, most_readings>;
+
+constexpr std::size_t likeliest(const Likelihoods& likelihoods) {
+  return std::ranges::max_element(likelihoods) - likelihoods.begin();
+}
 
 }  // namespace zelk::reader

@@ -49,10 +49,6 @@ float odds_of(const Likelihoods& likelihoods, std::size_t best) {
   return likelihoods[best] - next;
 }
 
-std::size_t best_of(const Likelihoods& likelihoods) {
-  return std::ranges::max_element(likelihoods) - likelihoods.begin();
-}
-
 // An i without a dot is like an l, which stands where an i does, and neither changes into the other.
 std::size_t place_as_read(const LETTER& letter, const LookAlikes& kind) {
   return kind.index_of(letter.code == u'i' ? u'l' : latin_twin(letter.code));
@@ -97,7 +93,7 @@ std::vector<DoubtfulLetter> read_by_text(std::span<const LETTER> letters, std::u
     if (!kind) continue;
     const Likelihoods by_text =
         *kind == rings && may_end_ordinal(letters, i) ? Likelihoods{} : questions.likelihoods(i, *kind);
-    const std::size_t best = best_of(by_text);
+    const std::size_t best = likeliest(by_text);
     if (odds_of(by_text, best) >= min_odds_of_example) print.add_example(i, best);
     doubtful.push_back({.index = i, .kind = kind, .by_text = by_text, .measures = {}});
   }

@@ -352,7 +352,7 @@ TEST_F(LanguagePack, ALigatureIsNoTwoLetters) {
   GlobalInfo::langs = languages;
 }
 
-// "1851-A" became "18514".
+// Or "1851-A" would be read as "18514".
 TEST_F(LanguagePack, NoFigureReplacesTwoClearCharacters) {
   for (const auto& [print_lp, winner] : {std::pair{-500, u"-A"}, {-60000, u"4"}}) {
     WORDGRP& word = line.word(1);

@@ -84,7 +84,7 @@ class LettersInBoxes : public testing::Test {
 };
 
 TEST_F(LettersInBoxes, MakeWords) {
-  // Each letter was read as a word, on three lines.
+  // As recognition leaves them: each letter a word, on three lines.
   write(u'B', 0, 25);
   for (const auto& [code, box, size] : {std::tuple{u'5', 6, 25}, {u'l', 1, 25}, {u'.', 1, 4}}) {
     page_.GetLetters().AddSpace(row_[box].left, 1, /*underlined=*/false);

@@ -475,7 +475,7 @@ TEST(Preparation, ADarkPhotographOutlastsTheBorderThatItRunsInto) {
   EXPECT_EQ(ImageHistogram(page, &beside_text)[1], 0u);
 }
 
-// Its teeth were read as letters, and its sides taken for the rules of a table.
+// Its teeth would be read as letters, and its sides taken for the rules of a table.
 TEST(Preparation, ATornEdgeGoesButARuleThatRunsOffThePageStays) {
   CImage sheet(page_size, {}, 1);
   draw_mock_text(sheet, {160, 150, 1100, 800});

@@ -51,8 +51,8 @@ bool is_ruled_out(const POLY_STEP& outline, const LineSearch& search) {
          !passes_area_sign_filter(outline, search.modes);
 }
 
-// The em dash of a light face is as thin as a rule. Taken for one, it came back as a blank to fill in: "moment __ but".
-// Letters stand close by on both sides of it, and none above or below.
+// The em dash of a light face is as thin as a rule. Taken for one, it would come back as a blank to fill in: "moment __
+// but". Letters stand close by on both sides of it, and none above or below.
 bool is_sign_between_letters(const POLY_STEP& bar, const POLY_BASE_LIST& neighbours) {
   const int length = bar.box.width();
   bool follows_letter = false;

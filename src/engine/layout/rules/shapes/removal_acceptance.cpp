@@ -91,8 +91,8 @@ bool is_row_of_serifs(const POLY_BASE& outline, const CutPieces& cut) {
   });
 }
 
-// A dash that touches a figure passes for a line, and "44–6" lost it. Lines that strike out or underline a word are
-// longer than that or run below it.
+// A dash that touches a figure passes for a line, and "44–6" would lose it. Lines that strike out or underline a word
+// are longer than that or run below it.
 bool is_dash_beside_figure(const POLY_BASE& outline, const CutPieces& cut) {
   constexpr double widest = 3;      // in heights
   constexpr double highest = 0.35;  // both as shares of the height

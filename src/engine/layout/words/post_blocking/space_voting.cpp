@@ -21,12 +21,6 @@ BOOL_THRESHOLD split_at_scripts{"precore_split_at_scripts", true};     // and th
 // These have so much room around them that a reader may see a space between two.
 constexpr std::u16string_view narrow_marks = u"Iilrt!()1'`\"=[]{}<>/\\,-._:;~*|+^¡";
 
-void remake_words(POLY_BASE_ILIST& regions) {
-  make_biggest_wordgrps(regions);
-  make_default_wordgrps(CLUMP_SPACE::probable, regions);
-  set_italic_flags(regions);
-}
-
 bool is_open_to_revision(const WORDBRK& run) {
   return !run.words.empty() && !run.words.front()->flag(WORDGRP_FLAGS::fixed);
 }
@@ -184,12 +178,12 @@ void fix_repeat_words(POLY_BASE_ILIST& regions) {
 
 void vote_spacing_with_letters(POLY_BASE_ILIST& regions, const LETTER_GRID& grid, std::span<const LETTER> letters) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) SpaceVote(region, grid, letters).run();
-  remake_words(regions);
+  rebuild_words(regions);
 }
 
 void split_words_at_dashes(POLY_BASE_ILIST& regions) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) split_region_words(region);
-  remake_words(regions);
+  rebuild_words(regions);
 }
 
 }  // namespace zelk

@@ -40,7 +40,7 @@ BOOL_THRESHOLD rescore_tail{"precore_rescore_tail", false};  // judges the rest 
 constexpr std::u16string_view kerned_letters = u"wWvVyYTPp";
 
 // CSEL rejects some letters of other alphabets just as it does letters that touch, and then nobody else is asked. In
-// bold and italic type a "Д" was cut into a comma and a "Ц".
+// bold and italic type a "Д" would be cut into a comma and a "Ц".
 bool is_rejected_foreign_letter(const CLUMPGRP& group, POLY_REGN& region) {
   if (!GlobalInfo::lang_isnt_latin() || !group.top_choice || !group.top_choice->is_reject()) return false;
   const std::unique_ptr<CLUMPGRP> whole = group.start->test_join(group.start->next());
@@ -179,7 +179,7 @@ bool has_accent(const CLUMPGRP& letter) {
   return false;
 }
 
-// The letter reads as well with the mark as without it, so the scores cannot tell: "sorry." lost its stop.
+// The letter reads as well with the mark as without it, so the scores cannot tell: "sorry." would lose its stop.
 bool is_stop_under_arm(const CLUMPGRP& letter, const CLUMPGRP& mark, const CLUMPGRP& joined) {
   const POLY_STEP* point = point_of(mark);
   return point && stands_under_arm(*point, *letter.start) && (has_accent(letter) || !needs_stop(letter, mark, joined));

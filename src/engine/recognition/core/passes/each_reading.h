@@ -37,6 +37,8 @@ inline char16_t first_char_at(std::span<const GRPNCH> pairs, std::size_t at) {
   return at < pairs.size() && pairs[at].choice ? pairs[at].choice->get_ch() : u' ';
 }
 
+inline bool holds_figure(const GRPNCH& pair) { return pair.group && pair.choice && ChrUIsDigit(pair.choice->get_ch()); }
+
 // Any figures make a number, and any letter may stand alone.
 inline bool is_listed_word(const WORD_CH& reading) {
   constexpr int min_letters = 2;

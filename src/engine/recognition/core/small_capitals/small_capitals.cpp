@@ -38,7 +38,7 @@ int capital_height(const CLUMPGRP& group) {
   return (group.box.bottom - baseline > floor_div(group.box.bottom - top, 2) ? group.box.bottom : baseline) - top;
 }
 
-// The tail of a small "p" hangs below the line. Taken for a small capital, it made "pH" a "PH".
+// The tail of a small "p" hangs below the line. Taken for a small capital, it would make "pH" a "PH".
 bool stands_on_line(const CLUMPGRP& letter) {
   return 8 * (letter.box.bottom - letter.start->sublines.baseline) <= letter.box.height();
 }

@@ -135,10 +135,4 @@ void finish_spacing_edit(SpacingEdit& edit) {
   delete_parked_groups(edit.parked);
 }
 
-void rebuild_words(const POLY_BASE_ILIST& regions) {
-  make_biggest_wordgrps(regions);
-  make_default_wordgrps(CLUMP_SPACE::probable, regions);
-  set_italic_flags(regions);
-}
-
 }  // namespace zelk

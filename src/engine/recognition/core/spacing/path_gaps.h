@@ -50,7 +50,5 @@ bool fix_spaced_letters(int max_gap, SpacingEdit& edit);
 
 // Leaves only the words of a single break, and none of their readings that use a parked candidate.
 void finish_spacing_edit(SpacingEdit& edit);
-// Makes the longer words anew.
-void rebuild_words(const POLY_BASE_ILIST& regions);
 
 }  // namespace zelk

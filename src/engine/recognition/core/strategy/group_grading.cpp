@@ -43,7 +43,7 @@ Flags<CLUMPGRP_FLAGS> marks_by_segmentation(const CLUMPGRP& group) {
 bool has_small_letter(const WORD_CH& reading) { return std::ranges::any_of(reading.string(), ChrUIsLower); }
 
 // Most capitals of a code are new to the page. AMM, which has no sample of them, then disagrees with the others, and by
-// the limits of the last cycle that alone makes a letter bad: the "H" of "NHS 4471" was cut into "FI".
+// the limits of the last cycle that alone makes a letter bad: the "H" of "NHS 4471" would be cut into "FI".
 bool is_clear_capital(const CLASS_CH& choice) {
   return choice.length() == 1 && ChrUIsUpper(choice.get_ch()) && is_trusted(choice) &&
          choice.class_lp() >= even_odds_lp;

@@ -103,8 +103,8 @@ bool wildcards_find_word(WORDGRP& word, const WordContext& context) {
 
 }  // namespace
 
-// For a word that no dictionary knows. Mostly some of its letters touch or are broken: "brand" was left as "Mud", and
-// "instance" as "insumce".
+// For a word that no dictionary knows. Mostly some of its letters touch or are broken: "brand" would be read as "Mud",
+// and "instance" as "insumce".
 int weapon_repair(WORDGRP& word, const WordContext& context) {
   if (!word.hypotheses.empty()) {
     if (const int gains = regroup_stems(word, context)) return gains;

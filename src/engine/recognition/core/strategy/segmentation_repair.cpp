@@ -230,7 +230,7 @@ class Repair {
 
   // No dictionary knows a sign that stands alone, and "†" would become "1.", "&" "81" and "±" "-±". Under the slash of
   // "¾," a comma may hide, so fractions and percent signs are cut. Nor is a "‰" that was joined from its pieces, which
-  // took the answers of the classifiers away: it would become "%o".
+  // takes the answers of the classifiers away: it would become "%o".
   static bool is_clear_sign(const GRPNCH& pair) {
     constexpr std::u16string_view signs = u"&†‡±≤≥≠≈÷§¶€£₺₽₴№©®‰";
     const char16_t sign = pair.choice->get_ch();

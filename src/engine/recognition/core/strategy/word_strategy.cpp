@@ -63,7 +63,7 @@ WATER_OBJECTIVE challenge_single_reading(WORDGRP& word, const WordContext& conte
   return word.hypotheses.front()->strlen() > watch_long_word ? settled : check_reading;
 }
 
-// Any figures make a number, so it vouches for none of them: a touching "28" passed for a misshapen 2.
+// Any figures make a number, so it vouches for none of them: a touching "28" passes for a misshapen 2.
 bool is_doubtful_number(const WORDGRP& word) {
   constexpr int misfit = -100000;
   const WORD_CH* best = word.hypotheses.front();

@@ -45,7 +45,7 @@ bool stroke_may_be_i(const CLUMPGRP& group, const CLASS_CH* amm_match) {
   return accents.count == 1 || accents.body_top >= group.start->sublines.x_line - 1;
 }
 
-// The hook of an "f" may catch the first dot of "för". The classifiers then took the letter for an "o" with a speck.
+// The hook of an "f" may catch the first dot of "för". The classifiers then take the letter for an "o" with a speck.
 bool may_have_lost_dot(const CLUMPGRP& group, const CLASS_CH& choice) {
   if (!choice.is_any_of(u"aou")) return false;
   const CLUMP* before = group.start->previous();
@@ -53,7 +53,7 @@ bool may_have_lost_dot(const CLUMPGRP& group, const CLASS_CH& choice) {
          group.loose_accents().count > 0;
 }
 
-// To AMM, the dot of an "İ" is a few pixels of many: "Iringa" became "İringa".
+// To AMM, the dot of an "İ" is a few pixels of many: "Iringa" would become "İringa".
 bool is_undotted_capital(const CLUMPGRP& group, const CLASS_CH& choice) {
   return choice.is(u'İ') && group.clump_count == 1 && group.start->outlines.has_one_member();
 }
@@ -101,8 +101,8 @@ int LANGPACK::auto_cls_lp(const CLUMPGRP& group, const CLASS_CH& choice, COMB_TY
     return cls_tree.at(static_cast<int>(type)).ch_to_lp(ch_to_index(as), key);
   };
   int lp = learnt_lp(choice);
-  // The trees have seen less of the Cyrillic letters, and trust them more readily: an "О" that none but AMM offered was
-  // as good as the "D" of "LDAP".
+  // The trees have seen less of the Cyrillic letters, and trust them more readily: an "О" that none but AMM offers
+  // would be as good as the "D" of "LDAP".
   if (const char16_t twin = latin_twin(choice.get_ch()); choice.length() == 1 && twin != choice.get_ch())
     lp = std::min(lp, learnt_lp(CLASS_CH(CLASSIFIER_NAME::RCOMB, 0, twin)));
   if (may_have_lost_dot(group, choice) || is_undotted_capital(group, choice)) lp += lost_dot_lp;

@@ -56,14 +56,6 @@ SEGP_TYPES highest_segmenter(COMB_TYPES type) {
   }
 }
 
-template <class Visit>
-void for_each_ink_candidate(WORDGRP& word, Visit visit) {
-  for (CLUMP& clump : word.clumps()) {
-    if (clump.is_space()) continue;
-    for (CLUMPGRP& group : clump.groups) visit(group);
-  }
-}
-
 }  // namespace
 
 COMB_TYPES LANGPACK::combiner_for_group(CLUMPGRP& group) {
@@ -150,24 +142,24 @@ CLASS_CH* LANGPACK::create_missing_comb_ch(const CLASS_CH& choice, CLUMPGRP& gro
 
 void LANGPACK::create_and_prune(WORDGRP& word, COMB_TYPES type, const POLY_REGN& region, bool prune, bool mark) const {
   const int font = word.first_break->font;
-  for_each_ink_candidate(word, [&](CLUMPGRP& group) {
+  for_each_candidate(word, [&](CLUMPGRP& group) {
     const COMB_TYPES combiner = std::min(combiner_for_group(group), type);
     if (mark) group.set_flag(CLUMPGRP_FLAGS::amm_valid);
     create_comb_chs(group, font, combiner, region);
     if (prune) prune_comb_chs(group, &word, font);
   });
-  for_each_ink_candidate(word, [&](CLUMPGRP& group) {
+  for_each_candidate(word, [&](CLUMPGRP& group) {
     set_autoseg_lp(group, region, std::min(segmenter_for_group(group), highest_segmenter(type)));
   });
 }
 
 void LANGPACK::update_and_prune(WORDGRP& word, const POLY_REGN& region) const {
   const int font = word.first_break->font;
-  for_each_ink_candidate(word, [&](CLUMPGRP& group) {
+  for_each_candidate(word, [&](CLUMPGRP& group) {
     update_comb_chs(group, font, combiner_for_group(group), region);
     prune_comb_chs(group, &word, font);
   });
-  for_each_ink_candidate(word, [&](CLUMPGRP& group) { set_autoseg_lp(group, region); });
+  for_each_candidate(word, [&](CLUMPGRP& group) { set_autoseg_lp(group, region); });
 }
 
 }  // namespace zelk

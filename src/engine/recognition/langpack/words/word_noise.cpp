@@ -54,7 +54,7 @@ bool stands_for_nothing(const WORD_CH& reading) {
 }
 
 // Dirt passes for strokes, dots and letters, but seldom for signs of several parts. CSEL does not know them all, and
-// for that alone the "≤" of "x ≤ 5" and whole lines of fractions passed for dirt.
+// for that alone the "≤" of "x ≤ 5" and whole lines of fractions would pass for dirt.
 bool holds_compound_sign(const WORD_CH& reading) {
   constexpr std::u16string_view signs = u"≤≥≠≈±÷‰№₺₽₴½¼¾⅓⅔⅛⅜⅝⅞";
   constexpr int max_distance = 50;  // of PCC's answer; on dirty receipts it is 70 and more

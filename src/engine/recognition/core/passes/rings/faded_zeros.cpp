@@ -14,8 +14,6 @@
 namespace zelk {
 namespace {
 
-bool holds_figure(const GRPNCH& pair) { return pair.group && pair.choice && ChrUIsDigit(pair.choice->get_ch()); }
-
 bool may_be_piece_of_zero(const GRPNCH& pair) {
   return pair.group && pair.choice && pair.choice->is_any_of(u"CcGU([{");
 }

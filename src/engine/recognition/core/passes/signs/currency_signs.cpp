@@ -89,7 +89,7 @@ bool has_slashed_zeros(const POLY_BASE_ILIST& regions) {
 }
 
 // PCC alone knows these. To the other classifiers a "₺" is a poor 6 or b, and a number ends in a figure more often. The
-// "Ø" of a diameter is a 0 to them, and "Ø 45 mm" was "0 45 mm".
+// "Ø" of a diameter is a 0 to them, and "Ø 45 mm" would be read as "0 45 mm".
 void keep_clear_signs(const POLY_BASE_ILIST& regions) {
   const bool zeros_are_slashed = has_slashed_zeros(regions);
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {

@@ -23,8 +23,6 @@ constexpr int min_italic_steepness = 3;
 // In heights of the stroke. A slash often reaches below the figures, a 1 never does.
 constexpr double min_overhang = 0.08;
 
-bool is_digit(const GRPNCH& pair) { return pair.group && pair.choice && ChrUIsDigit(pair.choice->get_ch()); }
-
 const CLUMP& tallest_clump(const CLUMPGRP& group) {
   const CLUMP* tallest = group.start;
   for (const CLUMP& clump : group.clumps()) {
@@ -36,7 +34,7 @@ const CLUMP& tallest_clump(const CLUMPGRP& group) {
 bool is_italic(std::span<const GRPNCH> pairs) {
   int leaning = 0;
   for (const GRPNCH& pair : pairs) {
-    if (!is_digit(pair)) continue;
+    if (!holds_figure(pair)) continue;
     const I2COORD slant = tallest_clump(*pair.group).evaluate_italic_vect();
     leaning += slant.x > 0 && slant.y <= -min_italic_steepness ? 1 : -1;
   }
@@ -54,7 +52,8 @@ bool is_slash(const CLUMPGRP& stroke, bool could_be_italic_one) {
 }
 
 bool may_be_slash(const GRPNCH& before, const GRPNCH& stroke, const GRPNCH& after) {
-  return stroke.group && stroke.choice && stroke.choice->is_any_of(u"1Il|") && is_digit(before) && is_digit(after);
+  return stroke.group && stroke.choice && stroke.choice->is_any_of(u"1Il|") && holds_figure(before) &&
+         holds_figure(after);
 }
 
 // On a crumpled receipt a 1 may lean, too, but it is no taller than the figures beside it.
