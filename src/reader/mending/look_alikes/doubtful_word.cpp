@@ -80,14 +80,18 @@ std::vector<std::size_t> DoubtfulWord::judged() const {
   return best;
 }
 
+std::u16string DoubtfulWord::text_with(std::span<const std::size_t> readings) const {
+  std::u16string text = text_;
+  for (std::size_t i = 0; i < readings.size(); ++i)
+    text[doubts_[i].index - start_] = doubts_[i].kind->readings[readings[i]];
+  return text;
+}
+
 float DoubtfulWord::value_of(std::span<const std::size_t> readings) const {
   float value = 0;
-  std::u16string text = text_;
-  for (std::size_t i = 0; i < readings.size(); ++i) {
-    value += doubts_[i].odds[readings[i]];
-    text[doubts_[i].index - start_] = doubts_[i].kind->readings[readings[i]];
-  }
-  return !is_mixed_ && has_mixture(text) ? value - static_cast<float>(look_alikes_min_odds_of_mixture) : value;
+  for (std::size_t i = 0; i < readings.size(); ++i) value += doubts_[i].odds[readings[i]];
+  return !is_mixed_ && has_mixture(text_with(readings)) ? value - static_cast<float>(look_alikes_min_odds_of_mixture)
+                                                        : value;
 }
 
 }  // namespace zelk::reader

@@ -29,6 +29,7 @@ class DoubtfulWord {
   std::vector<std::size_t> judged() const;
 
   const std::u16string& text() const { return text_; }
+  std::u16string text_with(std::span<const std::size_t> readings) const;
 
  private:
   float value_of(std::span<const std::size_t> readings) const;

@@ -154,18 +154,23 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
   for (std::span<const Doubt> left = doubts; !left.empty();) {
     const DoubtfulWord word(text, left);
     const std::vector<std::size_t> readings = word.judged();
+    float by_text = 0;  // what spoke for the word as it was read
+    float by_print = 0;
+    bool is_changed = false;
     for (std::size_t i = 0; i < readings.size(); ++i) {
       const Doubt& doubt = left[i];
       if (readings[i] == doubt.read) continue;
-      const std::u16string_view reading = doubt.kind->readings.substr(readings[i], 1);
-      log_message(LogLevel::correction, "\"%s\" in \"%s\": text %.1f, print %.1f", to_utf8(reading).c_str(),
-                  to_utf8(word.text()).c_str(), doubt.by_text[readings[i]] - doubt.by_text[doubt.read],
-                  doubt.by_print[readings[i]] - doubt.by_print[doubt.read]);
+      is_changed = true;
+      by_text += doubt.by_text[doubt.read] - doubt.by_text[readings[i]];
+      by_print += doubt.by_print[doubt.read] - doubt.by_print[readings[i]];
       LETTER& letter = letters[doubt.index];
       // Figures among small capitals have the mark of full ones. It would put all of "LU04 764O" in lower case.
       if (ChrUIsDigit(letter.code)) letter.marks.clear(LetterMark::clump_mark);
-      container.read_as(in_script_of_word(reading.front(), letters, doubt.index), letter);
+      container.read_as(in_script_of_word(doubt.kind->readings[readings[i]], letters, doubt.index), letter);
     }
+    if (is_changed)
+      log_message(LogLevel::correction, "\"%s\" -> \"%s\": text %.1f, print %.1f", to_utf8(word.text()).c_str(),
+                  to_utf8(word.text_with(readings)).c_str(), by_text, by_print);
     left = left.subspan(readings.size());
   }
 }

@@ -79,15 +79,17 @@ float height_by(const Darkness& darkness) {
 }
 
 // What a shape holds: the height in pixels, and for each band of it how far the ink reaches to the left and the right
-// of the stem's middle, how much of it there is, and how much of the middle third it fills. These are in heights.
+// of the stem's middle, how much of it there is, and how much of the middle third it fills. These are in heights. Last
+// comes the width half-way up, again in pixels.
 enum ShapeMeasure : std::size_t { height, left, right, ink, core, measures_per_band = core };
 constexpr int bands = 8;
+constexpr std::size_t stem_width = 1 + bands * measures_per_band;
 
 PrintShape shape_by(const Darkness& darkness) {
   const int letter_width = darkness.width() - 2 * Darkness::fringe;
   const int letter_height = darkness.height() - 2 * Darkness::fringe;
   if (!darkness.is_known() || letter_height < bands) return {};
-  PrintShape shape(1 + bands * measures_per_band);
+  PrintShape shape(stem_width + 1);
   shape[height] = height_by(darkness);
   if (shape[height] < 1) return {};  // a grey picture may have lost what the one of 1 bit shows
   const int width = darkness.width();
@@ -107,8 +109,11 @@ PrintShape shape_by(const Darkness& darkness) {
     of_band[core] /= static_cast<float>((end_of_core - first_of_core) * (end - first) * bands);
   }
   float middle = 0;
-  for (const int band : {bands / 2 - 1, bands / 2})
-    middle += (shape[band * measures_per_band + left] + shape[band * measures_per_band + right]) / 4;
+  for (const int band : {bands / 2 - 1, bands / 2}) {
+    const float* const of_band = &shape[band * measures_per_band];
+    middle += (of_band[left] + of_band[right]) / 4;
+    shape[stem_width] += (of_band[right] - of_band[left]) * shape[height] / 2;
+  }
   for (int band = 0; band < bands; ++band)
     for (const ShapeMeasure side : {left, right}) shape[band * measures_per_band + side] -= middle;
   return shape;
@@ -117,8 +122,17 @@ PrintShape shape_by(const Darkness& darkness) {
 float distance(const PrintShape& a, const PrintShape& b) {
   if (a.size() == 0 || b.size() == 0) return missing;
   PrintShape difference = std::abs(a - b);
-  difference[height] = 0;
+  difference[height] = difference[stem_width] = 0;
   return difference.sum() / (3 * bands);
+}
+
+// Where a length lies between two others: 0 at the first and 1 at the second. In type of 10 points, a capital I of
+// Times is lower than an l by half a pixel, and one of Helvetica is wider by a third.
+float place_between(float length, float first, float second) {
+  constexpr float least_difference = 0.15F;  // in pixels
+  constexpr float farthest = 3;
+  if (!(std::abs(second - first) >= least_difference)) return missing;
+  return std::clamp((length - first) / (second - first), -farthest, farthest);
 }
 
 // Of letters and figures by which others can be measured: capitals, tall and small letters, and figures.
@@ -170,7 +184,7 @@ const PrintMeasures::ExamplesOfFont& PrintMeasures::examples_of(const LETTER& le
   return found->second;
 }
 
-// In type of 10 points, a capital I of Times is lower than an l by half a pixel. Only the median of many shows it.
+// Parts of a pixel matter, and only the median of many letters shows them.
 const PrintMeasures::Extents& PrintMeasures::usual_extents(int size) {
   constexpr std::size_t fewest = 2;
   const auto [found, is_new] = usual_.try_emplace(size);
@@ -215,6 +229,10 @@ void PrintMeasures::add_likeness(std::size_t index, bool in_any_size, std::vecto
     const std::size_t next = (i + 1) % most_readings;
     measures.push_back((distances[i] - distances[next]) / (distances[i] + distances[next] + least));
     measures.push_back(distance(means[i], means[next]));
+    if (in_any_size) continue;
+    const bool has_both = shape.size() > 0 && means[i].size() > 0 && means[next].size() > 0;
+    for (const std::size_t length : {std::size_t{height}, stem_width})
+      measures.push_back(has_both ? place_between(shape[length], means[i][length], means[next][length]) : missing);
   }
 }
 
@@ -247,14 +265,17 @@ std::vector<float> PrintMeasures::of(std::size_t index) {
   measures.push_back(has_right ? (letters_[index + 1].left - letter.right()) / size : missing);
 
   const PrintShape& shape = shape_of(index);
-  for (const Extent& extent : usual_extents(letter.size)) {
-    measures.push_back(((shape.size() > 0 ? shape[height] : letter.height) - extent.height) / size);
+  const float own_height = shape.size() > 0 ? shape[height] : letter.height;
+  const Extents& usual = usual_extents(letter.size);
+  for (const Extent& extent : usual) {
+    measures.push_back((own_height - extent.height) / size);
     measures.push_back(std::log(letter.width / extent.width));
   }
+  const auto& [capital, tall_letter, small_letter, figure] = usual;
+  measures.push_back(place_between(own_height, capital.height, tall_letter.height));
   add_likeness(index, false, measures);
   add_likeness(index, true, measures);
-  for (std::size_t i = left; i <= bands * measures_per_band; ++i)
-    measures.push_back(shape.size() > 0 ? shape[i] : missing);
+  for (std::size_t i = left; i < stem_width; ++i) measures.push_back(shape.size() > 0 ? shape[i] : missing);
   return measures;
 }
 
