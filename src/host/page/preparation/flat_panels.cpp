@@ -184,11 +184,11 @@ class FlatPanels {
     std::vector<int> cut(grounds_.size());
     areas_.for_each_run([&](int number, int y, const PixelRun& run) {
       const FlatGround& ground = grounds_[number];
-      if (!ground.shades || ground.even) return;
+      if (!ground.shades) return;
       const std::uint8_t* row = grey_.row(y);
       const auto is_cut = [&](int inside, int beyond) {
-        return beyond >= 0 && beyond < grey_.width() && (row[beyond] < min_level_ || row[beyond] >= limit_) &&
-               std::abs(row[beyond] - row[inside]) < coarsest_flat;
+        if (beyond < 0 || beyond >= grey_.width() || std::abs(row[beyond] - row[inside]) >= coarsest_flat) return false;
+        return row[beyond] < min_level_ || (!ground.even && row[beyond] >= limit_);
       };
       ++runs[number];
       cut[number] += is_cut(run.start, run.start - soft_rim) || is_cut(run.end - 1, run.end - 1 + soft_rim);
