@@ -177,7 +177,8 @@ class FlatPanels {
     }
   }
 
-  // A ground that ends where the light falls off, and not at an edge, would leave half a word behind.
+  // A ground that ends where the light falls off, and not at an edge, would leave half a word behind. An even one that
+  // fades into white is kept, for no other search turns pale panels.
   void drop_cut_grounds() {
     constexpr int runs_per_cut = 50;  // photographed posters had 3 to 24, and the bars of tickets no cut at all
     std::vector<int> runs(grounds_.size());
