@@ -6,6 +6,7 @@
 
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
+#include "host/language/formulas.h"
 #include "host/language/is_one_of.h"
 #include "host/language/letter_readings.h"
 
@@ -71,6 +72,28 @@ bool has_own_letters_only(LANGUAGES language, std::u16string_view run) {
          });
 }
 
+// As "СаСОЗ" for "CaCO3". A "ВУЗ" is no "BY3": the others of its characters must be those of a formula, too. But no
+// letter of a word is small before a capital, as in "СНзСООН".
+void settle_formula(LANGUAGES language, const KnownWords& known, PrintedText& print, std::size_t start,
+                    std::size_t end) {
+  constexpr std::size_t shortest_word = 3;
+  std::u16string formula;
+  std::u16string without_threes;
+  for (std::size_t at = start; at < end; ++at) {
+    const char16_t read = print.text[at];
+    const char16_t ch = ChrUIsAlNum(read) ? as_in_code(language, print, at) : read;
+    const bool changes_case = ChrUIsAlpha(ch) && ChrUIsUpper(read) != ChrUIsUpper(ch);  // as the "ван" of "Иван"
+    if (!ch || changes_case) return;
+    formula += ch;
+    const bool is_three = read == u'з' && at + 1 < end && ChrUIsUpper(print.text[at + 1]);
+    if (!is_one_of(read, u"Зз") || is_three) without_threes += ch;
+  }
+  if (!is_formula(formula) || !is_formula(without_threes)) return;
+  const auto first_figure = std::find_if_not(print.text.begin() + start, print.text.begin() + end, ChrUIsAlpha);
+  const std::u16string word(print.text.begin() + start, first_figure);
+  if (word.size() < shortest_word || !known.in_own_script(word)) print.text.replace(start, end - start, formula);
+}
+
 void settle_token(LANGUAGES language, const KnownWords& known, PrintedText& print, std::size_t start, std::size_t end) {
   std::optional<TokenAsCode> token = token_as_code(language, print, start, end);
   if (!token) return;
@@ -121,12 +144,14 @@ bool is_code_token(LANGUAGES language, std::u16string_view token) {
   return (latin_letters > 0 && figures + threes > 0) || (parts >= fewest_parts && figures > 0);
 }
 
-bool has_inner_capital(std::u16string_view letters) {
-  const auto is_inner = [](char16_t left, char16_t right) { return ChrUIsLower(left) && ChrUIsUpper(right); };
-  return std::ranges::adjacent_find(letters, is_inner) != letters.end();
-}
-
 void settle_codes(LANGUAGES language, const KnownWords& known, PrintedText& print) {
+  for (std::size_t at = 0; at < print.text.size(); ++at) {
+    if (!ChrUIsAlNum(print.text[at])) continue;
+    const std::u16string_view part = formula_like_part(print.text, at);
+    const std::size_t start = part.data() - print.text.data();
+    at = start + part.size();
+    settle_formula(language, known, print, start, at);
+  }
   for (std::size_t start = 0; start < print.text.size();) {
     const std::size_t end = std::min(print.text.find_first_of(u" \n"sv, start), print.text.size());
     if (end > start) settle_token(language, known, print, start, end);

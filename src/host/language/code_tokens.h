@@ -16,9 +16,6 @@ std::u16string_view token_at(std::u16string_view text, std::size_t at);
 // and what exists in both scripts a Latin letter.
 bool is_code_token(LANGUAGES language, std::u16string_view token);
 
-// As the name "MyToto" and the letters of the formula "CaCO3".
-bool has_inner_capital(std::u16string_view letters);
-
 // Writes each such token in figures and Latin letters throughout. Where the classifiers saw another letter, as in
 // "OнQD" and "8B6YEF" read as "8ВбУЕF", they also offer the right one.
 void settle_codes(LANGUAGES language, const KnownWords& known, PrintedText& print);

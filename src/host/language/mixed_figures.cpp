@@ -88,7 +88,7 @@ class MixedFigures {
   bool is_three(std::size_t at, std::size_t start, std::size_t end) const {
     constexpr std::size_t longest_letters = 1;  // as in "P3044"; "МАЗ500" is a lorry
     const std::u16string_view before = std::u16string_view(text_).substr(start, at - start);
-    if (at + 1 == end && (is_raised_or_lowered(at) || ends_formula(before))) return true;
+    if (at + 1 == end && is_raised_or_lowered(at)) return true;
     if (before.empty() && at + 1 == end) return false;
     if (!before.empty() && ChrUIsDigit(before.back()) && text_[at] == u'З') return true;
     return at + 1 < end && ChrUIsDigit(text_[at + 1]) &&
@@ -106,12 +106,6 @@ class MixedFigures {
     const double shift = least_shift * box.height();
     // The tail of an у or ц before it hangs low, too, but does not begin lower.
     return box.bottom - before.bottom > shift || (before.bottom - box.bottom > shift && before.top - box.top > shift);
-  }
-
-  // As in "CaCO3" with figures in full size.
-  bool ends_formula(std::u16string_view before) const {
-    return has_inner_capital(before) &&
-           std::ranges::all_of(before, [&](char16_t letter) { return is_latin_letter(latin_twin(letter)); });
   }
 
   // As in "(Іваненко 3. К., Козак О. Т.)".

@@ -12,6 +12,7 @@
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/code_tokens.h"
+#include "host/language/formulas.h"
 #include "host/language/is_one_of.h"
 
 namespace zelk {
@@ -53,6 +54,8 @@ class MixedText {
     std::size_t end;
     bool is_clear;
     bool may_be_numeral;  // a Roman one
+    bool is_in_formula;
+    bool begins_line;
     std::ptrdiff_t line;
     std::optional<WordScript> script;
   };
@@ -66,18 +69,27 @@ class MixedText {
               static_cast<std::size_t>(end - text_.begin()),
               clear != letters.end(),
               false,
+              is_in_formula(start - text_.begin()),
+              start == text_.begin() || start[-1] == u'\n',
               std::count(text_.begin(), start, u'\n'),
               std::nullopt};
       run.may_be_numeral = spelt(run, WordScript::latin).find_first_not_of(u"IVX") == std::u16string::npos;
       numerals_ += run.may_be_numeral && run.end - run.start > 1;
       if (run.is_clear) run.script = is_latin_letter(*clear) ? WordScript::latin : WordScript::own;
       runs_.push_back(run);
-      text_balance_ += leaning_of(run);
+      const int leaning = run.is_in_formula ? 0 : leaning_of(run);
+      text_balance_ += leaning;
       line_balances_.resize(run.line + 1);
-      line_balances_[run.line] += leaning_of(run);
+      line_balances_[run.line] += leaning;
       has_latin_option_ |= run.script == WordScript::latin && (follows_leading(u'-', run) || follows_two_dashes(run));
       start = end;
     }
+  }
+
+  bool is_in_formula(std::size_t at) const {
+    std::u16string formula(formula_like_part(text_, at));
+    std::ranges::transform(formula, formula.begin(), latin_twin);
+    return is_formula(formula);
   }
 
   std::u16string_view letters_of(const Run& run) const {
@@ -103,6 +115,7 @@ class MixedText {
 
   std::optional<WordScript> script_of_ambiguous(std::size_t index) const {
     const Run& run = runs_[index];
+    if (run.is_in_formula) return WordScript::latin;
     if (const auto script = script_of_token(index)) return script;
     const std::u16string latin = spelt(run, WordScript::latin);
     if (is_degree(run) || is_megabyte(run, latin) || latin == u"pH" || numbers_item(index)) return WordScript::latin;
@@ -264,7 +277,8 @@ class MixedText {
   bool is_axis(const Run& run, std::u16string_view latin) const {
     if (latin != u"X" && latin != u"Y") return false;
     const std::size_t before = run.start == 0 ? text_.npos : text_.find_last_not_of(u' ', run.start - 1);
-    const bool begins = before == text_.npos || !(ChrUIsAlNum(text_[before]) || text_[before] == u',');
+    const bool begins =
+        run.begins_line || before == text_.npos || !(ChrUIsAlNum(text_[before]) || text_[before] == u',');
     return !begins && (run.end == text_.size() || text_[run.end] != u'.');
   }
 
@@ -277,16 +291,15 @@ class MixedText {
 
   bool is_digit(std::size_t at) const { return at < text_.size() && ChrUIsDigit(text_[at]); }
 
-  // A name with a counter, as "xx01" and "MP3", a length as "32px", a number as "0x37", a name like "MyToto", or the
-  // beginning of a formula, as "H2O" and "CaCO3".
+  // A name with a counter, as "xx01" and "MP3", a length as "32px", a number as "0x37", or a name like "MyToto".
   bool is_code(const Run& run, std::u16string_view latin) const {
     if (latin == u"x" && run.start > 0 && text_[run.start - 1] == u'0') return is_digit(run.end);
     if (latin == u"C") return is_one_of(run.end < text_.size() ? text_[run.end] : u' ', u"+#");
-    const bool is_capital = ChrUIsUpper(latin.back());
-    if (is_capital && is_digit(run.end) && run.end + 1 < text_.size() && ChrUIsUpper(text_[run.end + 1])) return true;
     if (latin.size() < 2) return false;
-    if (std::ranges::all_of(latin, ChrUIsUpper)) return is_digit(run.end) && latin != u"CO";
-    return (has_inner_capital(latin) && (latin.size() > longest_acronym || is_digit(run.end))) ||
+    if (std::ranges::all_of(latin, ChrUIsUpper)) return is_digit(run.end);
+    const auto is_inner = [](char16_t left, char16_t right) { return ChrUIsLower(left) && ChrUIsUpper(right); };
+    const bool has_inner_capital = std::ranges::adjacent_find(latin, is_inner) != latin.end();
+    return (has_inner_capital && latin.size() > longest_acronym) ||
            (std::ranges::all_of(latin, ChrUIsLower) && (is_digit(run.start - 1) || is_digit(run.end)));
   }
 
@@ -362,6 +375,7 @@ class MixedText {
   // one in Latin letters.
   int leaning_of(const Run& run) const {
     if (run.may_be_numeral) return 0;
+    if (run.is_in_formula) return -2;
     if (!run.script) return std::clamp(balance_of_close_twins(run), -1, 1);
     return (run.is_clear ? 2 : 1) * (run.script == WordScript::own ? 1 : -1);
   }
@@ -373,7 +387,10 @@ class MixedText {
     constexpr std::size_t reach = 8;
     int on_line = 0;
     int elsewhere = 0;
+    // Formulas stand in any language, and speak only for others: "H2O, O2".
+    const bool may_be_formula = is_in_capitals(runs_[index]) || is_digit(runs_[index].end);
     const auto count = [&](const Run& run) {
+      if (run.is_in_formula && !may_be_formula) return;
       (run.line == runs_[index].line ? on_line : elsewhere) += leaning_of(run);
     };
     for (std::size_t i = index; i > 0 && index - i < reach && !ends_sentence(i - 1); --i) count(runs_[i - 1]);

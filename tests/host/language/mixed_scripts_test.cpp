@@ -132,10 +132,34 @@ TEST(MixedScripts, CodesAreLatin) {
   EXPECT_EQ(settled(u"Send list of 5 \u04422 to Hill\nдом, \u0061/\u0063 31"), "Send list of 5 m2 to Hill дом, а/с 31");
 }
 
+// What is no formula keeps its letters, and words beside formulas do, too.
+TEST(MixedScripts, FormulasAreLatinInAnyText) {
+  const struct {
+    LANGUAGES language;
+    std::u16string_view read;
+    std::string_view printed;
+  } cases[] = {
+      // "С6Н12О6", "Са(ОН)2", "СаО", "СНзСООН", "КМпО4" and "О2"
+      {LANGUAGES::russian, u"из \u04216\u041D12\u041E6, \u0421\u0430(\u041E\u041D)2 и \u0421\u0430\u041E",
+       "из C6H12O6, Ca(OH)2 и CaO"},
+      {LANGUAGES::russian, u"\u0421\u041D\u0437\u0421\u041E\u041E\u041D, \u041A\u041C\u043F\u041E4, \u041E2",
+       "CH3COOH, KMnO4, O2"},
+      {LANGUAGES::russian, u"В пробе NaCl, CuSO4 и FeCl3\nУ нас H2SO4", "В пробе NaCl, CuSO4 и FeCl3 У нас H2SO4"},
+      {LANGUAGES::russian, u"ВУЗ, КрАЗ-255, Иванова и ОСАГО, Со всем", "ВУЗ, КрАЗ-255, Иванова и ОСАГО, Со всем"},
+      // "Η2Ο"
+      {LANGUAGES::greek, u"Το νερό \u03972\u039F, NaCl", "Το νερό H2O, NaCl"},
+  };
+  for (const auto& [language, read, printed] : cases) EXPECT_EQ(settled(read, language), printed);
+}
+
 TEST(MixedScripts, OtherReadingsOfTheClassifiersFitTheRestOfTheWord) {
   const auto other_readings_in = [](std::u16string_view text) {
     return [text](std::size_t at) -> std::u16string {
       switch (text[at]) {
+        case u'И':
+          return u"W";
+        case u'в':
+          return u"B";
         case u'н':
           return u"Н";
         case u'т':
@@ -157,6 +181,7 @@ TEST(MixedScripts, OtherReadingsOfTheClassifiersFitTheRestOfTheWord) {
       {u"Код OнQD, нNтк и 3.9.11-гс5", "Код OHQD, HNTK и 3.9.11-rc5"},
       {u"соль CuSФ4, живуrь из USB2.0-порт", "соль CuSO4, живуть из USB2.0-порт"},
       {u"дом 69г, из 2RкNT на 3 μg", "дом 69г, из 2RKNT на 3 µg"},
+      {u"Иванова", "Иванова"},  // no formula of tungsten, barium and holmium
   };
   for (const auto& [read, printed] : cases) {
     EXPECT_EQ(settled({.text = std::u16string(read), .other_readings = other_readings_in(read)}), printed);

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "host/base/threshold.h"
+#include "host/language/formulas.h"
 #include "host/language/script_groups.h"
 #include "host/language/spell_check.h"
 
@@ -36,11 +37,6 @@ void add_units(TRIE& words) {
   for (const std::u16string amount : amounts) {
     for (const char16_t* volume : volumes) words.add_word(amount + u'/' + volume);
   }
-}
-
-// Their "l" stands where a capital might: "NaCI".
-void add_chlorides(TRIE& words) {
-  for (const char16_t* salt : {u"HCl", u"NaCl", u"KCl", u"LiCl", u"AgCl", u"CaCl2", u"MgCl2"}) words.add_word(salt);
 }
 
 }  // namespace
@@ -77,7 +73,8 @@ void DICT_MGR::init_doc(std::span<const LANGUAGES> languages) {
     for (const char16_t* word : {u"1st", u"£m", u"£bn"}) doc_words_.add_word(word);
   }
   add_units(doc_words_);
-  add_chlorides(doc_words_);
+  // Their "l" stands where a capital might: "NaCI".
+  for (const std::u16string& salt : salts_of_chlorine()) doc_words_.add_word(salt.c_str());
   for (int number = 1; number <= highest_roman_numeral; ++number) doc_words_.add_word(roman_numeral(number));
 }
 

@@ -27,6 +27,7 @@ enum class Phase {
   digits,        // the last digit
   number_joint,  // a Joint
   unit,          // which unit, and how much of it
+  angle,         // where in its minutes or seconds
 
   closing,  // the number of closing marks
 };

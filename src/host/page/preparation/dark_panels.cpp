@@ -19,6 +19,8 @@ namespace zelk {
 namespace {
 
 // What counts as dark, as shares of the page's white: for grey letters on black, and for white letters on a tint.
+// A figure in a white disc on a panel is turned over with it, and once more by the second search: the disc, now dark,
+// is a badge.
 constexpr std::array dark_limits{0.5, 0.84};
 
 constexpr int tallest_letter_in_heights = 10;
@@ -44,11 +46,14 @@ bool may_be_lettering(const Component& hole, const CImage& page, int text_height
          hole.box.height() <= tallest_letter_in_heights * text_height && !is_light_box(hole, text_height);
 }
 
+bool has_shape_of_disc(const Component& shape) {
+  const tagRECT& box = shape.box;
+  return 10 * std::abs(box.width() - box.height()) <= box.width() && shape.density() >= 0.65 && shape.density() <= 0.85;
+}
+
 // As behind the initials of a sender. It stands in no row of letters, but takes as much room as a line of them.
 bool is_disc(const Component& hole, int text_height) {
-  const tagRECT& box = hole.box;
-  return std::min(box.width(), box.height()) >= 2 * text_height &&
-         10 * std::abs(box.width() - box.height()) <= box.width() && hole.density() >= 0.65 && hole.density() <= 0.85;
+  return std::min(hole.box.width(), hole.box.height()) >= 2 * text_height && has_shape_of_disc(hole);
 }
 
 // The counters of bold black letters stand in rows too, but they are blobs.
@@ -88,10 +93,12 @@ struct Panel {
     return is_bar && (is_taller_than_letters ? !strokes.empty() : std::ranges::any_of(strokes, fills_bar));
   }
 
-  // The counters of a large bold letter reach nearer to its edges than the figure on a badge.
+  // A box or a disc with a figure, such as the number of a step. The counters of a large bold letter reach nearer to
+  // its edges, or are plain blobs.
   bool is_badge(const Component& shape, int text_height) const {
     const tagRECT inner = shape.box.grown(-shape.box.height() / 5, -shape.box.height() / 5);
-    return !strokes.empty() && shape.density() >= 0.85 && 4 * shape.box.height() >= 5 * text_height &&
+    return !strokes.empty() && (shape.density() >= 0.85 || has_shape_of_disc(shape)) &&
+           4 * shape.box.height() >= 5 * text_height &&
            std::ranges::all_of(strokes, [&](const tagRECT& stroke) { return inner.contains(stroke); });
   }
 
@@ -279,8 +286,11 @@ bool is_light_box(const Component& hole, int text_height) {
 
 void lighten_dark_panels(CImage& image, int text_height) {
   if (image.bits_per_pixel() == 1) {
-    const PanelSearch search(image, text_height);
-    if (search.found()) search.redraw_bilevel(image);
+    for (std::size_t i = 0; i < dark_limits.size(); ++i) {
+      const PanelSearch search(image, text_height);
+      if (!search.found()) return;
+      search.redraw_bilevel(image);
+    }
     return;
   }
 

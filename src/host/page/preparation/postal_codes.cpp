@@ -67,10 +67,10 @@ class Row {
   double pitch_ = 0;
 };
 
-// Between its bars a code holds nothing but specks. The worn dots of a printer stand in columns as well, but other dots
-// of the letters stand between these.
+// Between its bars a code holds nothing but specks and bars that a blot has joined. The worn dots of a printer stand in
+// columns as well, but other dots of the letters stand between these.
 bool stand_alone(const std::vector<tagRECT>& bars, const Components& ink) {
-  constexpr double max_ink_between = 0.1;
+  constexpr double max_ink = 2.5;  // of that in the bars; dirty codes had up to 2.1, and a printer's dots 2.9 or more
   double in_bars = 0;
   for (const tagRECT& bar : bars) in_bars += static_cast<double>(bar.area());
   double in_all = 0;
@@ -81,7 +81,7 @@ bool stand_alone(const std::vector<tagRECT>& bars, const Components& ink) {
     if (next->top <= shape.box.centre_y() && shape.box.centre_y() < next->bottom)
       in_all += static_cast<double>(shape.box.area());
   }
-  return in_all <= (1 + max_ink_between) * in_bars;
+  return in_all <= max_ink * in_bars;
 }
 
 }  // namespace

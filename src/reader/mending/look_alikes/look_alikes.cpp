@@ -60,15 +60,18 @@ std::size_t place_as_read(const LETTER& letter, const LookAlikes& kind) {
   return kind.index_of(letter.code == u'i' ? u'l' : latin_twin(letter.code));
 }
 
-// As the letters beside it are written: a Greek or Cyrillic word has an O of its own.
+// As the letters of its word are written: Greek and Cyrillic words have an O of their own, also behind a figure.
 char16_t in_script_of_word(char16_t reading, std::span<const LETTER> letters, std::size_t at) {
   if (!ChrUIsAlpha(reading)) return reading;
+  const auto is_in_word = [&](std::size_t i) { return i < letters.size() && ChrUIsAlNum(letters[i].code); };
+  std::size_t start = at;
+  while (is_in_word(start - 1)) --start;  // wraps around before the first character
   for (const LANGUAGES language : {LANGUAGES::greek, LANGUAGES::ukrainian}) {
-    const auto is_of_script = [&](std::size_t i) {
-      return i < letters.size() && !is_latin_letter(letters[i].code) && ChrUIsAlpha(letters[i].code) &&
-             in_alphabet(language, letters[i].code);
-    };
-    if (is_of_script(at - 1) || is_of_script(at + 1)) return look_alike_in(language, reading);
+    for (std::size_t i = start; is_in_word(i); ++i) {
+      const char16_t letter = letters[i].code;
+      if (!is_latin_letter(letter) && ChrUIsAlpha(letter) && in_alphabet(language, letter))
+        return look_alike_in(language, reading);
+    }
   }
   return reading;
 }

@@ -133,8 +133,23 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
 
 TEST_F(Spacing, NarrowSpacesStayWhereNoDictionaryTells) {
   font_mgr.nfont_from_index(1)->space = {14, 100, 3};
-  for (const auto& [reading, mended] : {std::pair(u"ab cd", "ab?cd"), {u"ab 7d", "ab 7d"}, {u"ab $d", "ab $d"}}) {
+  for (const auto& [reading, mended] :
+       {std::pair(u"ab cd", "ab?cd"), {u"ab 7d", "ab 7d"}, {u"ab $d", "ab $d"}, {u"ab &d", "ab &d"}}) {
     read(reading, {2, 6, 2});
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
+// The dictionaries find "Zulia,Vargas" as good as "Zulia, Vargas".
+TEST_F(Spacing, ANarrowSpaceBehindACommaPartsTheWordsOfAList) {
+  FONT_STAT& font = *font_mgr.nfont_from_index(1);
+  font.kern = {2, 100, 4};
+  font.space = {14, 5000, 4};
+  const Case cases[] = {
+      {u"ab, cd", {2, 2, 10, 2}, "ab, cd"}, {u"ab, cd", {2, 2, 8, 2}, "ab,?cd"}, {u"ab cd", {2, 10, 2}, "ab?cd"}};
+  for (const auto& [reading, gaps, mended] : cases) {
+    read(reading, gaps);
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), mended);
   }

@@ -9,11 +9,11 @@
 namespace zelk {
 namespace {
 
-// One stroke for each sign, 10 pixels apart: "|" is high, "'" rises, "," goes down and "-" does neither.
-CImage strokes(const std::string& signs, double slope = 0) {
+// One stroke for each sign: "|" is high, "'" rises, "," goes down and "-" does neither.
+CImage strokes(const std::string& signs, double slope = 0, int pitch = 10) {
   CImage page({1000, 200}, {}, 1);
   for (int i = 0; i < std::ssize(signs); ++i) {
-    const int x = 50 + 10 * i;
+    const int x = 50 + pitch * i;
     const int y = 80 + static_cast<int>(slope * x);
     const bool rises = signs[i] == '|' || signs[i] == '\'';
     const bool goes_down = signs[i] == '|' || signs[i] == ',';
@@ -48,9 +48,9 @@ TEST(PostalCodes, OtherStrokesStay) {
     const CImage page = strokes(repeated(signs));
     EXPECT_EQ(ink_left(page), ImageHistogram(page)[1]) << signs;
   }
-  CImage worn_dots = strokes(repeated("|',-,|-''|,"));
-  for (int x = 55; x < 700; x += 10) {
-    const tagRECT dot{x, 91, x + 4, 95};
+  CImage worn_dots = strokes(repeated("---'"), 0, 14);
+  for (int x = 55; x < 950; x += 14) {
+    const tagRECT dot{x, 89, x + 8, 99};
     worn_dots.FillRect(&dot, 1);
   }
   EXPECT_EQ(ink_left(worn_dots), ImageHistogram(worn_dots)[1]);

@@ -369,6 +369,30 @@ TEST(Preparation, AOneWordLabelAndTheStemsOfAWhiteHeadlineAreKept) {
   EXPECT_EQ(page.GetPixel(350, 375), 0);
 }
 
+TEST(Preparation, TheNumberInADiscOnAPanelIsInk) {
+  for (const int bits : {1, 8}) {
+    const int paper = bits == 1 ? 0 : 255;
+    const int dark = bits == 1 ? 1 : 20;
+    CImage input(page_size, {}, bits);
+    input.FillRect(nullptr, paper);
+    draw_mock_text(input, {100, 500, 1100, 850}, {.ink = dark});
+    fill(input, {50, 50, 1150, 400}, dark);
+    draw_mock_text(input, {300, 80, 1100, 380}, {.ink = paper});
+    constexpr int radius = 45;
+    for (int y = -radius; y < radius; ++y) {
+      const int reach = static_cast<int>(std::sqrt(radius * radius - y * y));
+      fill(input, {170 - reach, 200 + y, 170 + reach, 201 + y}, paper);
+    }
+    for (const int top : {175, 197, 219}) fill(input, {155, top, 185, top + 6}, dark);  // a 5
+    fill(input, {155, 175, 161, 200}, dark);
+    fill(input, {179, 200, 185, 225}, dark);
+    const CImage page = prepare_page(input, {.dpi = 300}).bilevel;
+    EXPECT_EQ(page.GetPixel(170, 178), 1) << bits;
+    EXPECT_EQ(page.GetPixel(170, 188), 0) << bits;
+    EXPECT_EQ(page.GetPixel(140, 200), 0) << bits;
+  }
+}
+
 // Its white letters have soft counters, which a mid-tone is as good as white beside.
 TEST(Preparation, AShortWordOnAButtonOfAnyShadeIsInk) {
   for (const int ground : {40, 122, 200}) {
