@@ -39,6 +39,28 @@ ZELK_VECTORISED void count_dark(const std::uint8_t* row, const std::uint8_t* mid
   for (int x = 0; x < width; ++x) counts[x] = static_cast<std::uint8_t>(counts[x] + (row[x] < middle[x]));
 }
 
+// How much of a place is darker or lighter than the middle of the range round it. What has no contrast is neither.
+struct Ink {
+  int dark = 0;
+  int light = 0;
+
+  Ink& operator+=(const Ink& other) {
+    dark += other.dark;
+    light += other.light;
+    return *this;
+  }
+  Ink& operator-=(const Ink& other) {
+    dark -= other.dark;
+    light -= other.light;
+    return *this;
+  }
+};
+
+struct DenseArea {
+  tagRECT box;
+  std::vector<tagRECT> patches;
+};
+
 // Finds the places where about half the sample is dark.
 class DenseAreas {
  public:
@@ -51,8 +73,8 @@ class DenseAreas {
     mark(12, 2);  // a stacked code may be as low as a line of text
   }
 
-  std::vector<tagRECT> boxes() {
-    std::vector<tagRECT> found;
+  std::vector<DenseArea> areas() {
+    std::vector<DenseArea> found;
     for (int patch = 0; patch < std::ssize(dense_); ++patch) {
       if (dense_[patch]) found.push_back(take_area(patch));
     }
@@ -105,8 +127,9 @@ class DenseAreas {
       for (int y = row * tile_side; y < (row + 1) * tile_side; ++y)
         count_dark(shades.row(y), middle.data(), width, counts.data());
       for (int column = 0; column < columns_; ++column) {
-        int& ink = ink_[row * columns_ + column];
-        for (int x = column * tile_side; x < (column + 1) * tile_side; ++x) ink += counts[x];
+        Ink& ink = ink_[row * columns_ + column];
+        for (int x = column * tile_side; x < (column + 1) * tile_side; ++x) ink.dark += counts[x];
+        if (middle[column * tile_side] > 0) ink.light = tile_side * tile_side - ink.dark;
       }
     }
   }
@@ -115,46 +138,48 @@ class DenseAreas {
   void mark(int width, int height) {
     constexpr double tolerance = 0.09;
     const double area = width * height * tile_side * tile_side;
-    std::vector<int> sums(columns_);
+    std::vector<Ink> sums(columns_);
     for (int row = 0; row < rows_; ++row) {
       for (int column = 0; column < columns_; ++column) {
         sums[column] += ink_[row * columns_ + column];
         if (row >= height) sums[column] -= ink_[(row - height) * columns_ + column];
       }
       if (row + 1 < height) continue;
-      int sum = 0;
+      Ink sum;
       for (int column = 0; column < columns_; ++column) {
         sum += sums[column];
         if (column >= width) sum -= sums[column - width];
-        if (column + 1 < width || sum < (min_dark - tolerance) * area || sum > (max_dark + tolerance) * area) continue;
+        const bool is_dense = sum.dark >= (min_dark - tolerance) * area && sum.dark <= (max_dark + tolerance) * area &&
+                              sum.light >= (1 - max_dark - tolerance) * area;
+        if (column + 1 < width || !is_dense) continue;
         dense_[std::max(row - height / 2, 1) * columns_ + column - width / 2] = true;
       }
     }
   }
 
-  tagRECT take_area(int first) {
+  DenseArea take_area(int first) {
     std::vector<int> area{first};
     dense_[first] = false;
-    tagRECT box{columns_, rows_, 0, 0};
+    DenseArea result{{columns_ * tile_side, rows_ * tile_side, 0, 0}, {}};
     for (std::size_t i = 0; i < area.size(); ++i) {
       const int patch = area[i];
-      const int column = patch % columns_;
-      const int row = patch / columns_;
-      box = {std::min(box.left, column), std::min(box.top, row), std::max(box.right, column + 1),
-             std::max(box.bottom, row + 1)};
+      const int left = patch % columns_ * tile_side;
+      const int top = patch / columns_ * tile_side;
+      result.patches.push_back({left, top, left + tile_side, top + tile_side});
+      result.box = result.box | result.patches.back();
       for (const int next : {patch - columns_, patch - 1, patch + 1, patch + columns_}) {
         if (!dense_[next]) continue;  // none lies on the rim
         dense_[next] = false;
         area.push_back(next);
       }
     }
-    return {box.left * tile_side, box.top * tile_side, box.right * tile_side, box.bottom * tile_side};
+    return result;
   }
 
   int columns_;
   int rows_;
   std::vector<Tile> patches_;
-  std::vector<int> ink_;
+  std::vector<Ink> ink_;
   std::vector<bool> dense_;
 };
 
@@ -296,22 +321,34 @@ bool is_square_code(const Texture& rows, const Texture& columns) {
          std::max(rows.longest_gap, columns.longest_gap) <= widest_gap;
 }
 
-// A piece of the page about a dense area.
+// A piece of the page about a dense area, in negative if that lies on a dark ground.
 class CodeSearch {
  public:
-  CodeSearch(CImage& page, const tagRECT& dense, int margin)
-      : page_(page), place_(dense.grown(margin, margin) & page.bounds()) {
+  CodeSearch(CImage& page, const DenseArea& dense, int margin)
+      : page_(page), place_(dense.box.grown(margin, margin) & page.bounds()) {
     shades_.GetImageArea(page, &place_);
-    const tagRECT core = dense.moved(-place_.left, -place_.top);
+    const tagRECT core = dense.box.moved(-place_.left, -place_.top);
     if (is_bilevel()) {
       ink_ = shades_;
     } else {
       const PixelCounts counts = ImageHistogram(shades_, &core);
       ink_ = ImageCutThreshold(shades_, (level_fractile(counts, 0.05) + level_fractile(counts, 0.95)) / 2);
     }
-    CImage everywhere(ink_.size(), {}, 1);
-    everywhere.nsW32_SetRect();
-    const Texture texture = texture_of(ink_, everywhere, core);
+    CImage area(ink_.size(), {}, 1);
+    CImage round_it = area;
+    for (const tagRECT& patch : dense.patches) {
+      const tagRECT place = patch.moved(-place_.left, -place_.top);
+      area.FillRect(&place, 1);
+      const tagRECT near = place.grown(margin / 3, margin / 3);
+      round_it.FillRect(&near, 1);
+    }
+    XorImgs(round_it, area);
+    if (is_mostly_dark(round_it)) {
+      light_cells_ = true;
+      shades_.InvertRect();
+      ink_.InvertRect();
+    }
+    const Texture texture = texture_of(ink_, area, core);
     if (texture.regularity >= min_rough_regularity) bar_ = texture.mean_bar;
   }
 
@@ -354,6 +391,7 @@ class CodeSearch {
     for (const bool standing : {false, true}) {
       for (StackedCode& code : find_stacked_codes(standing ? transposed(ink_) : ink_)) {
         const tagRECT box = standing ? transposed(code.box) : code.box;
+        if (runs_on_beyond(box)) continue;
         const CImage part = standing ? transposed(code.area) : std::move(code.area);
         const tagRECT all = part.bounds();
         CImage area(ink_.size(), {}, 1);
@@ -372,6 +410,12 @@ class CodeSearch {
   static constexpr double least_area_in_bars = 30;
 
   bool is_bilevel() const { return shades_.bits_per_pixel() == 1; }
+
+  bool is_mostly_dark(const CImage& area) const {
+    CImage dark = ink_;
+    AndImgs(dark, area);
+    return 2 * ImageHistogram(dark)[1] > ImageHistogram(area)[1];
+  }
 
   // The limits were found on 100 drawn and photographed codes, 2,200 pages without any and 1,700 drawings of heavy
   // print set solid, between rules, in frames and in white on black.
@@ -395,6 +439,12 @@ class CodeSearch {
     if (!may_be_code(rows)) return false;
     const Texture columns = texture_of(transposed(ink), transposed(area), transposed(ink.bounds()));
     return may_be_code(columns) && is_square_code(rows, columns);
+  }
+
+  // The rest of such a code lies round another dense area.
+  bool runs_on_beyond(const tagRECT& box) const {
+    return (box.left <= 0 && place_.left > 0) || (box.right >= ink_.width() && place_.right < page_.width()) ||
+           (box.top <= 0 && place_.top > 0) || (box.bottom >= ink_.height() && place_.bottom < page_.height());
   }
 
   // Joined where they touch at a corner.
@@ -442,7 +492,8 @@ class CodeSearch {
     others.InvertRect();
     AndImgs(block, others);
 
-    const int paper = is_bilevel() ? 0 : level_fractile(ImageHistogram(shades_, &box), 0.9);
+    int paper = is_bilevel() ? 0 : level_fractile(ImageHistogram(shades_, &box), 0.9);
+    if (light_cells_) paper = is_bilevel() ? 1 : 255 - paper;
     const RunTable runs(block);
     for (int y = runs.top(); y < runs.bottom(); ++y) {
       for (const PixelRun& run : runs.row(y)) {
@@ -453,6 +504,7 @@ class CodeSearch {
   }
 
   CImage& page_;
+  bool light_cells_ = false;
   tagRECT place_;
   CImage shades_;
   CImage ink_;
@@ -465,8 +517,12 @@ bool wipe_cell_codes(CImage& page) {
   constexpr int margin_in_tiles = 10;
   const int step = sampling_step(page.size());
   bool found = false;
-  for (const tagRECT& area : DenseAreas(sampled(page, step)).boxes()) {
-    const tagRECT dense{area.left * step, area.top * step, area.right * step, area.bottom * step};
+  for (DenseArea& dense : DenseAreas(sampled(page, step)).areas()) {
+    const auto on_page = [&](tagRECT& box) {
+      box = {box.left * step, box.top * step, box.right * step, box.bottom * step};
+    };
+    on_page(dense.box);
+    std::ranges::for_each(dense.patches, on_page);
     CodeSearch search(page, dense, margin_in_tiles * tile_side * step);
     found |= search.wipe_square_codes(1.5) || search.wipe_square_codes(2.3);
     found |= search.wipe_stacked_codes();

@@ -27,6 +27,10 @@ constexpr int tallest_letter_in_heights = 10;
 constexpr std::size_t min_letters = 3;
 constexpr double min_ground_share = 0.55;
 constexpr double min_lettering_share = 0.5;
+// Icons and logos may take more room than the words beside them. The gaps between the bars of a chart, which stand in
+// rows too, were 20 at most, and the letters of photographs took up a quarter at most.
+constexpr std::size_t many_letters = 30;
+constexpr double min_lettering_share_of_many = 0.35;
 constexpr double min_bar_density = 0.9;
 constexpr int tallest_bar_in_words = 3;
 constexpr int min_contrast = 50;
@@ -102,7 +106,8 @@ struct Panel {
     const std::vector<tagRECT> letters = letter_boxes(boxes);
     std::int64_t letter_area = 0;
     for (const tagRECT& letter : letters) letter_area += letter.area();
-    return letters.size() >= min_letters && letter_area >= min_lettering_share * hole_box_area;
+    const double min_share = letters.size() >= many_letters ? min_lettering_share_of_many : min_lettering_share;
+    return letters.size() >= min_letters && letter_area >= min_share * hole_box_area;
   }
 };
 

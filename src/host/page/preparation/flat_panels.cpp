@@ -177,18 +177,19 @@ class FlatPanels {
     }
   }
 
-  // A ground that ends where the light falls off, and not at an edge, would leave half a word behind.
+  // A ground that ends where the light falls off, and not at an edge, would leave half a word behind. An even one that
+  // fades into white is kept, for no other search turns pale panels.
   void drop_cut_grounds() {
     constexpr int runs_per_cut = 50;  // photographed posters had 3 to 24, and the bars of tickets no cut at all
     std::vector<int> runs(grounds_.size());
     std::vector<int> cut(grounds_.size());
     areas_.for_each_run([&](int number, int y, const PixelRun& run) {
       const FlatGround& ground = grounds_[number];
-      if (!ground.shades || ground.even) return;
+      if (!ground.shades) return;
       const std::uint8_t* row = grey_.row(y);
       const auto is_cut = [&](int inside, int beyond) {
-        return beyond >= 0 && beyond < grey_.width() && (row[beyond] < min_level_ || row[beyond] >= limit_) &&
-               std::abs(row[beyond] - row[inside]) < coarsest_flat;
+        if (beyond < 0 || beyond >= grey_.width() || std::abs(row[beyond] - row[inside]) >= coarsest_flat) return false;
+        return row[beyond] < min_level_ || (!ground.even && row[beyond] >= limit_);
       };
       ++runs[number];
       cut[number] += is_cut(run.start, run.start - soft_rim) || is_cut(run.end - 1, run.end - 1 + soft_rim);

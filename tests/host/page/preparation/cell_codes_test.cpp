@@ -61,6 +61,7 @@ IsDark stacked_cells(int columns) {
   };
 }
 
+// A black label has white cells.
 TEST(CellCodes, GoAndTheTextCloseToThemStays) {
   const struct {
     int columns;
@@ -78,8 +79,13 @@ TEST(CellCodes, GoAndTheTextCloseToThemStays) {
     CImage page = caption;
     draw_cells(page, 200, 150, columns, rows, is_dark);
     for (CImage* image : {&caption, &page}) *image = warp(*image, image->size(), {1, -slope, 0, slope, 1, 0});
+    CImage label = page;
+    label.InvertRect();
     EXPECT_TRUE(wipe_cell_codes(page)) << columns << " " << slope;
+    EXPECT_TRUE(wipe_cell_codes(label)) << columns << " " << slope;
+    label.InvertRect();
     EXPECT_NEAR(dark_pixels(page), dark_pixels(caption), 30) << columns << " " << slope;
+    EXPECT_NEAR(dark_pixels(label), dark_pixels(caption), 30) << columns << " " << slope;
   }
 }
 

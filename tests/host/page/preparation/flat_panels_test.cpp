@@ -109,16 +109,23 @@ TEST(FlatPanels, WordsOnAPhotographedBarBecomeInkThoughTheTableAdjoinsIt) {
   EXPECT_EQ(ink_marks(page), 7);
 }
 
-// Half a word would stay white on what has become white paper.
+// Half a word would stay white on what has become white paper. The second ground hardly fades at all.
 TEST(FlatPanels, AGroundThatFadesIntoBlackIsLeftAlone) {
-  CImage page({400, 100}, {}, 8);
-  for (int y = 0; y < page.height(); ++y) {
-    for (int x = 0; x < page.width(); ++x) page.row(y)[x] = static_cast<std::uint8_t>(110 - x / 4);
+  const struct {
+    int lightest;
+    int pixels_per_level;
+  } cases[] = {{110, 4}, {60, 20}};
+  for (const auto& [lightest, pixels_per_level] : cases) {
+    CImage page({400, 100}, {}, 8);
+    for (int y = 0; y < page.height(); ++y) {
+      for (int x = 0; x < page.width(); ++x)
+        page.row(y)[x] = static_cast<std::uint8_t>(lightest - x / pixels_per_level);
+    }
+    for (int x = 60; x < 340; x += 40) draw_h(page, x, 40, panel_paper);
+    const PixelCounts before = ImageHistogram(page);
+    lighten_flat_panels(page, panel_paper, figure_height);
+    EXPECT_EQ(ImageHistogram(page), before) << lightest;
   }
-  for (int x = 60; x < 340; x += 40) draw_h(page, x, 40, panel_paper);
-  const PixelCounts before = ImageHistogram(page);
-  lighten_flat_panels(page, panel_paper, figure_height);
-  EXPECT_EQ(ImageHistogram(page), before);
 }
 
 }  // namespace

@@ -1,0 +1,39 @@
+#include "host/page/preparation/dark_panels.h"
+
+#include <gtest/gtest.h>
+
+#include "host/image/components.h"
+
+namespace zelk {
+namespace {
+
+constexpr int letter_height = 12;
+
+void paint(CImage& page, const tagRECT& box, int value) { page.FillRect(&box, value); }
+
+// An "H" 8 pixels wide.
+void draw_h(CImage& page, int x, int y) {
+  paint(page, {x, y, x + 2, y + letter_height}, 0);
+  paint(page, {x + 6, y, x + 8, y + letter_height}, 0);
+  paint(page, {x, y + 5, x + 8, y + 7}, 0);
+}
+
+// A tree that takes more room than all words.
+void draw_logo(CImage& page, int left, int top) {
+  paint(page, {left + 30, top, left + 36, top + 80}, 0);
+  for (int y = top; y < top + 80; y += 14) paint(page, {left, y, left + 66, y + 5}, 0);
+}
+
+TEST(DarkPanels, WordsBesideALogoBecomeInk) {
+  CImage page({600, 400}, {}, 1);
+  paint(page, {50, 50, 550, 350}, 1);
+  draw_logo(page, 70, 60);
+  for (const int y : {180, 210}) {
+    for (int i = 0; i < 20; ++i) draw_h(page, 200 + 12 * i, y);
+  }
+  lighten_dark_panels(page, letter_height);
+  EXPECT_EQ(Components(page).size(), 41);
+}
+
+}  // namespace
+}  // namespace zelk
