@@ -177,17 +177,19 @@ class FlatPanels {
     }
   }
 
-  // A ground that ends where the light falls off, and not at an edge, would leave half a word behind.
+  // A ground that ends where the light falls off, and not at an edge, would leave half a word behind. One of one shade
+  // does so only where it is too dark: a paler one ends at paper.
   void drop_cut_grounds() {
     constexpr int runs_per_cut = 50;  // photographed posters had 3 to 24, and the bars of tickets no cut at all
     std::vector<int> runs(grounds_.size());
     std::vector<int> cut(grounds_.size());
     areas_.for_each_run([&](int number, int y, const PixelRun& run) {
       const FlatGround& ground = grounds_[number];
-      if (!ground.shades || ground.even) return;
+      if (!ground.shades) return;
       const std::uint8_t* row = grey_.row(y);
       const auto is_cut = [&](int inside, int beyond) {
-        return beyond >= 0 && beyond < grey_.width() && (row[beyond] < min_level_ || row[beyond] >= limit_) &&
+        return beyond >= 0 && beyond < grey_.width() &&
+               (row[beyond] < min_level_ || (row[beyond] >= limit_ && !ground.even)) &&
                std::abs(row[beyond] - row[inside]) < coarsest_flat;
       };
       ++runs[number];

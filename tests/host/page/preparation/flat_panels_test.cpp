@@ -111,14 +111,17 @@ TEST(FlatPanels, WordsOnAPhotographedBarBecomeInkThoughTheTableAdjoinsIt) {
 
 // Half a word would stay white on what has become white paper.
 TEST(FlatPanels, AGroundThatFadesIntoBlackIsLeftAlone) {
-  CImage page({400, 100}, {}, 8);
-  for (int y = 0; y < page.height(); ++y) {
-    for (int x = 0; x < page.width(); ++x) page.row(y)[x] = static_cast<std::uint8_t>(110 - x / 4);
+  for (const auto& [level, columns_per_level] : {std::pair{110, 4}, std::pair{panel_paper / 5 + 7, 28}}) {
+    CImage page({400, 100}, {}, 8);
+    for (int y = 0; y < page.height(); ++y) {
+      for (int x = 0; x < page.width(); ++x)
+        page.row(y)[x] = static_cast<std::uint8_t>(level - (x + y) / columns_per_level);
+    }
+    for (int x = 60; x < 340; x += 40) draw_h(page, x, 40, panel_paper);
+    const PixelCounts before = ImageHistogram(page);
+    lighten_flat_panels(page, panel_paper, figure_height);
+    EXPECT_EQ(ImageHistogram(page), before) << level;
   }
-  for (int x = 60; x < 340; x += 40) draw_h(page, x, 40, panel_paper);
-  const PixelCounts before = ImageHistogram(page);
-  lighten_flat_panels(page, panel_paper, figure_height);
-  EXPECT_EQ(ImageHistogram(page), before);
 }
 
 }  // namespace
