@@ -47,13 +47,25 @@ bool reaches_the_edges(const CImage& dark) {
   return count >= min_dark_share * 2 * (width + height);
 }
 
+// Without what is printed in white on a sheet that lies on a dark desk, such as the headings of its tables.
+std::vector<tagRECT> marks_off_sheets(const Components& light, ImageSize size) {
+  constexpr double min_sheet_share = 0.15;
+  const double min_area = min_sheet_share * size.width * size.height;
+  std::vector<tagRECT> marks = mark_boxes(light);
+  for (const Component& sheet : light) {
+    if (static_cast<double>(sheet.area) < min_area) continue;
+    std::erase_if(marks, [&](const tagRECT& mark) { return sheet.box.contains(mark); });
+  }
+  return marks;
+}
+
 // `dark` is bilevel.
 bool has_light_text(const CImage& dark) {
   if (!reaches_the_edges(dark)) return false;
   CImage negative = dark;
   negative.InvertRect();
   const Components light(negative);
-  const int light_letters = letters_in_words(mark_boxes(light));
+  const int light_letters = letters_in_words(marks_off_sheets(light, dark.size()));
   const int dark_letters = letters_in_words(mark_boxes(Components(dark)));
   if (light_letters < light_letters_per_dark_one * dark_letters) return false;
   return light_letters >= min_light_letters || is_light_word(light, dark.size());

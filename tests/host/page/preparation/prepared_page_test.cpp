@@ -120,6 +120,15 @@ TEST(Preparation, ANegativeIsTurnedOverThoughItHoldsAPictureButASheetOnADarkDesk
   const tagRECT on_sheet{350, 300, 850, 600};
   const int sheet_shapes = draw_mock_text(desk, on_sheet, {.ink = 0});
   EXPECT_EQ(Components(prepare_page(desk).bilevel, true, &on_sheet).size(), sheet_shapes);
+
+  // A sheet whose only words are white ones on dark bars.
+  fill(desk, {200, 150, 1000, 750}, 230);
+  for (const int top : {200, 450}) {
+    fill(desk, {240, top, 960, top + 200}, 30);
+    draw_mock_text(desk, {280, top + 20, 920, top + 180}, {.ink = 230});
+  }
+  const PixelCounts counts = ImageHistogram(prepare_page(desk).bilevel);
+  EXPECT_LT(counts[1], counts[0] / 5);
 }
 
 // A dot of three pixels, every five, for each set pixel.
