@@ -249,6 +249,7 @@ class UprightStripes {
 // As on a black label. Bars end where the ground begins, and so the gaps between them reach further. The rules of a
 // table reach further than the paper between them, too, but there is more paper beyond.
 bool UprightStripes::lie_on_dark_ground() const {
+  constexpr double max_ground = 0.7;  // of the bars' shade; the tinted rows of a table are paler
   const int from = side_margin();
   const int to = shades_.width() - side_margin();
   const auto shade = [&](int column, int rows_from_middle) {
@@ -257,7 +258,10 @@ bool UprightStripes::lie_on_dark_ground() const {
   };
   PixelCounts shades{};
   for (int column = from; column < to; ++column) ++shades[shade(column, 0)];
-  const int limit = (level_fractile(shades, 0.1) + level_fractile(shades, 0.9)) / 2;
+  const int ground = level_fractile(shades, 0.1);
+  const int bars = level_fractile(shades, 0.9);
+  if (ground > max_ground * bars) return false;
+  const int limit = (ground + bars) / 2;
 
   const int reach = static_cast<int>(stripes_.length / 2) + margin_;
   std::vector<int> light_lengths;

@@ -106,7 +106,7 @@ PrintShape shape_by(const Darkness& darkness) {
       for (int x = first_of_core; x < end_of_core; ++x) of_band[core] += darkness.at(x, y);
     }
     for (const ShapeMeasure length : {left, right, ink}) of_band[length] /= (end - first) * shape[height];
-    of_band[core] /= static_cast<float>((end_of_core - first_of_core) * (end - first) * bands);
+    of_band[core] /= static_cast<float>((end_of_core - first_of_core) * (end - first));
   }
   float middle = 0;
   for (const int band : {bands / 2 - 1, bands / 2}) {
@@ -123,6 +123,7 @@ float distance(const PrintShape& a, const PrintShape& b) {
   if (a.size() == 0 || b.size() == 0) return missing;
   PrintShape difference = std::abs(a - b);
   difference[height] = difference[stem_width] = 0;
+  difference[std::slice(core, bands, measures_per_band)] /= PrintShape(bands, bands);
   return difference.sum() / (3 * bands);
 }
 
@@ -203,6 +204,31 @@ const PrintMeasures::Extents& PrintMeasures::usual_extents(int size) {
   return found->second;
 }
 
+// The nearest ones of the line.
+PrintMeasures::Extents PrintMeasures::extents_nearby(std::size_t index) const {
+  constexpr std::ptrdiff_t reach = 12;
+  constexpr int most = 3;
+  Extents means;
+  std::array<int, yardsticks> counts{};
+  const auto count_in = [&](const LETTER& letter) {
+    const std::size_t yardstick = yardstick_of(letter.code);
+    if (yardstick == yardsticks || counts[yardstick] == most) return;
+    const auto [height, width] = counts[yardstick] > 0 ? means[yardstick] : Extent{0, 0};
+    const auto count = static_cast<float>(++counts[yardstick]);
+    means[yardstick] = {height + (letter.height - height) / count, width + (letter.width - width) / count};
+  };
+  const auto place = static_cast<std::ptrdiff_t>(index);
+  bool reaches_left = true;
+  bool reaches_right = true;
+  for (std::ptrdiff_t step = 1; step <= reach; ++step) {
+    reaches_left = reaches_left && place >= step && !letters_[place - step].ends_line();
+    reaches_right = reaches_right && place + step < std::ssize(letters_) && !letters_[place + step].ends_line();
+    if (reaches_left) count_in(letters_[place - step]);
+    if (reaches_right) count_in(letters_[place + step]);
+  }
+  return means;
+}
+
 // To the examples of each reading; of each two readings, to which it is nearer; and how much these two differ, if at
 // all: many typewriters have no other 1 than their l.
 void PrintMeasures::add_likeness(std::size_t index, bool in_any_size, std::vector<float>& measures) {
@@ -214,26 +240,27 @@ void PrintMeasures::add_likeness(std::size_t index, bool in_any_size, std::vecto
   std::array<PrintShape, most_readings> means;
   std::array<float, most_readings> distances;
   for (std::size_t i = 0; i < most_readings; ++i) {
-    const bool is_example = shape.size() > 0 && own != example_readings_.end() && own->second == i;
+    const bool is_example = own != example_readings_.end() && own->second == i;
     const int others = examples[i].count - is_example;
-    if (others >= fewest) {
+    if (shape.size() > 0 && others >= fewest) {
       means[i] = examples[i].sum;
       if (is_example) means[i] -= shape;
       means[i] /= static_cast<float>(others);
     }
     distances[i] = distance(shape, means[i]);
     measures.push_back(distances[i]);
-    if (!in_any_size) measures.push_back(std::isnan(distances[i]) ? missing : shape[height] - means[i][height]);
   }
   for (std::size_t i = 0; i < most_readings; ++i) {
     const std::size_t next = (i + 1) % most_readings;
     measures.push_back((distances[i] - distances[next]) / (distances[i] + distances[next] + least));
     measures.push_back(distance(means[i], means[next]));
     if (in_any_size) continue;
-    const bool has_both = shape.size() > 0 && means[i].size() > 0 && means[next].size() > 0;
+    const bool has_both = means[i].size() > 0 && means[next].size() > 0;
     for (const std::size_t length : {std::size_t{height}, stem_width})
       measures.push_back(has_both ? place_between(shape[length], means[i][length], means[next][length]) : missing);
   }
+  if (in_any_size) return;
+  for (const PrintShape& mean : means) measures.push_back(mean.size() > 0 ? shape[height] - mean[height] : missing);
 }
 
 std::vector<float> PrintMeasures::of(std::size_t index) {
@@ -249,6 +276,11 @@ std::vector<float> PrintMeasures::of(std::size_t index) {
       place_of(letter.clear_reading),
       static_cast<float>(letter.error_estimate()),
       letter.style.has(LetterStyle::fixed_pitch) ? 1.F : 0.F,
+      letter.style.has(LetterStyle::serif)        ? 1.F
+      : letter.style.has(LetterStyle::sans_serif) ? -1.F
+                                                  : 0.F,
+      letter.style.has(LetterStyle::italic) ? 1.F : 0.F,
+      letter.style.has(LetterStyle::bold) ? 1.F : 0.F,
       size,
       letter.height / size,
       static_cast<float>(letter.width) / std::max<int>(letter.height, 1),
@@ -258,21 +290,24 @@ std::vector<float> PrintMeasures::of(std::size_t index) {
   for (const auto& views : letter.look_alikes.distances)
     for (const std::uint8_t view : views) measures.push_back(view == LookAlikeViews::not_offered ? missing : view);
 
+  const PrintShape& shape = shape_of(index);
+  const float own_height = shape.size() > 0 ? shape[height] : letter.height;
+  const Extents& usual = usual_extents(letter.size);
+  const auto& [capital, tall_letter, small_letter, figure] = usual;
+  measures.push_back(place_between(own_height, capital.height, tall_letter.height));
+  measures.push_back(place_between(letter.width, figure.width, capital.width));
+  measures.push_back(place_between(own_height, figure.height, capital.height));
+  for (const auto& [extents, height] : {std::pair(usual, own_height), {extents_nearby(index), letter.height}}) {
+    for (const Extent& extent : extents) measures.push_back((height - extent.height) / size);
+    for (const Extent& extent : extents) measures.push_back(std::log(letter.width / extent.width));
+  }
+
   // A figure stands further from its neighbours than a letter as thin.
   const bool has_left = index > 0 && !letters_[index - 1].is_space();
   const bool has_right = index + 1 < letters_.size() && !letters_[index + 1].is_space();
   measures.push_back(has_left ? (letter.left - letters_[index - 1].right()) / size : missing);
   measures.push_back(has_right ? (letters_[index + 1].left - letter.right()) / size : missing);
 
-  const PrintShape& shape = shape_of(index);
-  const float own_height = shape.size() > 0 ? shape[height] : letter.height;
-  const Extents& usual = usual_extents(letter.size);
-  for (const Extent& extent : usual) {
-    measures.push_back((own_height - extent.height) / size);
-    measures.push_back(std::log(letter.width / extent.width));
-  }
-  const auto& [capital, tall_letter, small_letter, figure] = usual;
-  measures.push_back(place_between(own_height, capital.height, tall_letter.height));
   add_likeness(index, false, measures);
   add_likeness(index, true, measures);
   for (std::size_t i = left; i < stem_width; ++i) measures.push_back(shape.size() > 0 ? shape[i] : missing);

@@ -53,6 +53,7 @@ class PrintMeasures {
   const PrintShape& shape_of(std::size_t index);
   const ExamplesOfFont& examples_of(const LETTER& letter, bool in_any_size);
   const Extents& usual_extents(int size);
+  Extents extents_nearby(std::size_t index) const;
   void add_likeness(std::size_t index, bool in_any_size, std::vector<float>& measures);
 
   std::span<const LETTER> letters_;
