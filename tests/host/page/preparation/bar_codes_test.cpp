@@ -137,8 +137,8 @@ CImage tall_capitals() {
   return page;
 }
 
-// Capitals full of stems, as in "ILLUMINATI", a dense table, another with rows of many heights, and the bars of a
-// chart.
+// Capitals full of stems, as in "ILLUMINATI", a dense table, one with tinted rows, one with rows of many heights, and
+// the bars of a chart.
 TEST(BarCodes, StemsRulesAndChartsAreNone) {
   CImage capitals = blank_page();
   for (int i = 0; i < 30; ++i) {
@@ -152,13 +152,19 @@ TEST(BarCodes, StemsRulesAndChartsAreNone) {
     draw_box(table, {50, y, 850, y + 2});
     for (int x = 60; x < 820; x += 90) draw_figures(table, x, y + 8, 1);
   }
+  CImage tinted = blank_page();
+  for (int y = 60; y < 640; y += 26) {
+    if (y % 52 == 8) draw_box(tinted, {50, y, 850, y + 26}, 229);
+    draw_box(tinted, {50, y, 850, y + 2}, 160);
+    for (int x = 60; x < 820; x += 270) draw_figures(tinted, x, y + 8, 2);
+  }
   CImage rows = blank_page();
   for (int y = 60, i = 0; y < 640; y += 10 + 6 * (i * i % 5), ++i) draw_box(rows, {50, y, 850, y + 3});
   for (const int x : {50, 350, 847}) draw_box(rows, {x, 60, x + 3, 640});
   CImage chart = blank_page();
   for (int i = 0; i < 30; ++i) draw_box(chart, {60 + 24 * i, 150 + i * 37 % 200, 60 + 24 * i + (i % 3 ? 8 : 16), 600});
   CImage heading = tall_capitals();
-  for (CImage* page : {&capitals, &heading, &table, &rows, &chart}) {
+  for (CImage* page : {&capitals, &heading, &table, &tinted, &rows, &chart}) {
     const std::uint32_t ink = ink_of(*page);
     EXPECT_FALSE(wipe_bar_codes(*page));
     EXPECT_EQ(ink_of(*page), ink);
