@@ -169,6 +169,19 @@ TEST_F(Spacing, ANarrowSpacePartsNumbers) {
   }
 }
 
+// In faces with narrow spaces it is nearly as wide as one, so the dictionaries decide.
+TEST_F(Spacing, TheRoomBehindAOneIsNoSureSpace) {
+  FONT_STAT& font = *font_mgr.nfont_from_index(1);
+  font.kern = {2, 100, 1};
+  font.space = {7, 100, 1};
+  font.digit_pitch = {9, 20, 0};
+  for (const auto& [reading, mended] : {std::pair(u"2345", "23 45"), {u"2145", "21?45"}}) {
+    read(reading, {2, 6, 2});
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
 // A page that holds one large "14" shows neither the width of its figures nor that of a space.
 TEST_F(Spacing, FiguresThatStandAloneMayStandApart) {
   font_mgr.nfont_from_index(1)->digit_pitch = {};

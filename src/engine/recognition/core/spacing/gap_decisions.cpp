@@ -188,9 +188,10 @@ bool is_strong_space(const MeasuredGap& gap) {
 }
 
 // The dictionaries find "511811" as good as "51 1811". In spaced-out numbers, in italics and beside a 1, the gap has up
-// to 0.65 of the usual space, and a true space nearly always 0.8 or more.
+// to 0.65 of the usual space, and a true space nearly always 0.8 or more. The room behind a 1 may be wider, but comes
+// on top of a true space.
 bool parts_numbers(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  constexpr float min_share = 0.75f;
+  const float min_share = left.choice->is(u'1') ? 0.95f : 0.75f;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
   return font && ChrUIsDigit(left.choice->get_ch()) && ChrUIsDigit(right.choice->get_ch()) &&
          static_cast<float>(ink_gap(left, right)) >= min_share * std::max(font->space.mean, gap.model.space);
