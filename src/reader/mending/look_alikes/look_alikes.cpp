@@ -73,9 +73,12 @@ char16_t in_script_of_word(char16_t reading, std::span<const LETTER> letters, st
 // Whether that ring may be an o behind figures, as in "1o de maio" and "2ο", the Greek for "2nd". To the text these are
 // tens, but no zero is lower than the figure before it, unless that hangs below the line in old-style type.
 bool may_end_ordinal(std::span<const LETTER> letters, std::size_t at) {
-  constexpr double max_height = 0.85;  // of the figure's; an o has 0.75
+  constexpr double max_height = 0.85;      // of the figure's; an o has 0.75
+  constexpr std::size_t most_figures = 2;  // "6.500" is no ordinal, however worn
   const bool ends_word = at + 1 == letters.size() || !ChrUIsAlNum(letters[at + 1].code);
-  if (at == 0 || !ends_word || !ChrUIsDigit(letters[at - 1].code)) return false;
+  std::size_t start = at;
+  while (start > 0 && !letters[start - 1].is_space()) --start;
+  if (!ends_word || at == start || at - start > most_figures || !ChrUIsDigit(letters[at - 1].code)) return false;
   const LETTER& letter = letters[at];
   const LETTER& figure = letters[at - 1];
   return letter.height < max_height * figure.height && figure.bottom() - letter.bottom() < letter.height / 10;
