@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "host/base/vectorised.h"
-#include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/page/preparation/sample.h"
 #include "host/page/preparation/stripes.h"
@@ -48,12 +47,6 @@ void keep_long_strokes(CImage& ink, int length) {
     step = std::min(reached, length - reached);
     for (int y = height - 1; y >= step; --y) take_greatest(ink.row(y - step), ink.width(), ink.row(y));
   }
-}
-
-int median(std::vector<int>& values) {
-  const auto middle = values.begin() + std::ssize(values) / 2;
-  std::ranges::nth_element(values, middle);
-  return *middle;
 }
 
 // A piece of the page, sheared so that the stripes stand upright. Each of its pixels is one of the page's.
@@ -96,7 +89,6 @@ class UprightStripes {
     const int bottom = std::min(to + margin_, lie_ ? page_.width() : page_.height());
     shades_.Create({static_cast<int>(right) + side_margin() - left_, std::max(bottom - top_, 0)}, {}, 8);
     measure_lean(shades_.width());
-    light_bars_ = lie_on_dark_ground();
     for (int row = 0; row < shades_.height(); ++row) {
       for (int column = 0; column < shades_.width(); ++column)
         shades_.row(row)[column] = shade_at(across_at(column, row), row);
@@ -151,9 +143,7 @@ class UprightStripes {
 
   int shade_at(int across, int row) const {
     const int value = lie_ ? page_.GetPixel(top_ + row, across) : page_.GetPixel(across, top_ + row);
-    if (value < 0) return 255;
-    const int shade = is_bilevel() ? 255 * (1 - value) : value;
-    return light_bars_ ? 255 - shade : shade;
+    return value < 0 ? 255 : is_bilevel() ? 255 * (1 - value) : value;
   }
 
   void find_bars() {
@@ -216,7 +206,8 @@ class UprightStripes {
   int usual_ink(int column, const Rows& rows) const {
     std::vector<int> inks;
     for (int row = rows.top; row < rows.bottom; ++row) inks.push_back(ink_.row(row)[column]);
-    return median(inks);
+    std::ranges::nth_element(inks, inks.begin() + std::ssize(inks) / 2);
+    return inks[inks.size() / 2];
   }
 
   // Whether some of the column is much darker than the blur that may lie all along it.
@@ -230,13 +221,11 @@ class UprightStripes {
   }
 
   double share_of_crossed_gaps() const;
-  bool lie_on_dark_ground() const;
 
   CImage& page_;
   const Stripes stripes_;
   const bool lie_;
   const int margin_;
-  bool light_bars_ = false;  // shades are then those of the negative
   int left_ = 0;
   int top_ = 0;
   std::vector<double> lean_;  // of each column, beside that of the stripes on average
@@ -245,47 +234,6 @@ class UprightStripes {
   CImage ink_;   // how much darker than the paper
   CImage bars_;  // the ink that is part of a long upright stroke
 };
-
-// As on a black label. Bars end where the ground begins, and so the gaps between them reach further. The rules of a
-// table reach further than the paper between them, too, but there is more paper beyond.
-bool UprightStripes::lie_on_dark_ground() const {
-  constexpr double max_ground = 0.7;  // of the bars' shade; the tinted rows of a table are paler
-  const int from = side_margin();
-  const int to = shades_.width() - side_margin();
-  const auto shade = [&](int column, int rows_from_middle) {
-    const int row = middle_row(column) + rows_from_middle;
-    return shade_at(across_at(column, row), row);
-  };
-  PixelCounts shades{};
-  for (int column = from; column < to; ++column) ++shades[shade(column, 0)];
-  const int ground = level_fractile(shades, 0.1);
-  const int bars = level_fractile(shades, 0.9);
-  if (ground > max_ground * bars) return false;
-  const int limit = (ground + bars) / 2;
-
-  const int reach = static_cast<int>(stripes_.length / 2) + margin_;
-  std::vector<int> light_lengths;
-  std::vector<int> dark_lengths;
-  for (int column = from; column < to; ++column) {
-    const bool is_dark = shade(column, 0) < limit;
-    int length = 0;
-    for (const int step : {-1, 1}) {
-      for (int i = 1; i < reach && (shade(column, step * i) < limit) == is_dark; ++i) ++length;
-    }
-    (is_dark ? dark_lengths : light_lengths).push_back(length);
-  }
-  if (light_lengths.empty() || dark_lengths.empty()) return false;
-  const int length = median(light_lengths);
-  if (length >= median(dark_lengths)) return false;
-
-  int balance = 0;
-  for (int column = from; column < to; ++column) {
-    for (int beyond = length / 2; beyond < 5 * length / 8 + 4; ++beyond) {
-      for (const int step : {-1, 1}) balance += shade(column, step * beyond) < limit ? 1 : -1;
-    }
-  }
-  return balance > 0;
-}
 
 // Nothing crosses the gaps of a code. The stems of tall letters are bars, too, but there are serifs and crossbars
 // between them.
@@ -335,7 +283,8 @@ bool UprightStripes::are_bar_code() const {
     in_bar = is_in_bar;
   }
   if (std::ssize(widths) < 2 * min_bars - 1) return false;
-  const int usual = median(lengths);
+  std::ranges::nth_element(lengths, lengths.begin() + std::ssize(lengths) / 2);
+  const int usual = lengths[lengths.size() / 2];
   const auto alike =
       std::ranges::count_if(lengths, [&](int length) { return std::abs(length - usual) <= 1 + usual / 8; });
   const double count = std::ssize(widths);
@@ -368,8 +317,7 @@ void UprightStripes::wipe() {
     }
     for (int row = wiped.top; row < wiped.bottom; ++row) {
       if (!is_bar(column, row)) continue;
-      const int paper = light_bars_ ? 255 - paper_.row(row)[column] : paper_.row(row)[column];
-      const int colour = is_bilevel() ? light_bars_ : paper;
+      const int colour = is_bilevel() ? 0 : paper_.row(row)[column];
       const int from = across_at(column, row);
       for (int across = from; across < std::max(across_at(column + 1, row), from + 1); ++across)
         lie_ ? page_.SetPixel(top_ + row, across, colour) : page_.SetPixel(across, top_ + row, colour);

@@ -66,7 +66,7 @@ CImage fanned_out(const CImage& page, double lean_at_sides) {
 
 std::uint32_t ink_of(const CImage& page) { return ImageHistogram(ImageCutThreshold(page, 128))[1]; }
 
-// Some tips of blurred bars may be left. A black label has white bars.
+// Some tips of blurred bars may be left.
 TEST(BarCodes, GoAtAnyAngleAndTheFiguresBelowStay) {
   const struct {
     double angle;
@@ -81,14 +81,9 @@ TEST(BarCodes, GoAtAnyAngleAndTheFiguresBelowStay) {
       *image = turned(*image, angle);
       for (int i = 0; i < blurs; ++i) *image = sharpened(*image, -1);
     }
-    CImage label = page;
-    label.InvertRect();
     EXPECT_TRUE(wipe_bar_codes(page)) << angle;
-    EXPECT_TRUE(wipe_bar_codes(label)) << angle;
-    label.InvertRect();
     const double ink = ink_of(figures);
     EXPECT_NEAR(ink_of(page), ink, 0.05 * ink) << angle;
-    EXPECT_NEAR(ink_of(label), ink, 0.05 * ink) << angle;
   }
 }
 
@@ -109,14 +104,11 @@ TEST(BarCodes, LettersCloseAboveLowBarsStay) {
 }
 
 TEST(BarCodes, GoFromABilevelPage) {
-  for (const bool is_label : {false, true}) {
-    CImage page = blank_page();
-    draw_code(page, 100, 100, 3);
-    page = ImageCutThreshold(page, 128);
-    if (is_label) page.InvertRect();
-    EXPECT_TRUE(wipe_bar_codes(page));
-    EXPECT_EQ(ImageHistogram(page)[is_label ? 0 : 1], 0U);
-  }
+  CImage page = blank_page();
+  draw_code(page, 100, 100, 3);
+  page = ImageCutThreshold(page, 128);
+  EXPECT_TRUE(wipe_bar_codes(page));
+  EXPECT_EQ(ImageHistogram(page)[1], 0U);
 }
 
 // As a till prints a heading: each dot of its letters is three times as high as wide.
@@ -137,8 +129,8 @@ CImage tall_capitals() {
   return page;
 }
 
-// Capitals full of stems, as in "ILLUMINATI", a dense table, one with tinted rows, one with rows of many heights, and
-// the bars of a chart.
+// Capitals full of stems, as in "ILLUMINATI", a dense table, one with tinted rows, one with rows of many heights,
+// white rows on a dark ground, and the bars of a chart.
 TEST(BarCodes, StemsRulesAndChartsAreNone) {
   CImage capitals = blank_page();
   for (int i = 0; i < 30; ++i) {
@@ -163,8 +155,14 @@ TEST(BarCodes, StemsRulesAndChartsAreNone) {
   for (const int x : {50, 350, 847}) draw_box(rows, {x, 60, x + 3, 640});
   CImage chart = blank_page();
   for (int i = 0; i < 30; ++i) draw_box(chart, {60 + 24 * i, 150 + i * 37 % 200, 60 + 24 * i + (i % 3 ? 8 : 16), 600});
+  CImage white_rows = blank_page();
+  draw_box(white_rows, {30, 30, 870, 670}, 30);
+  for (int y = 60; y < 640; y += 30) {
+    draw_box(white_rows, {50, y, 850, y + 20}, white);
+    draw_figures(white_rows, 60, y + 6, 1);
+  }
   CImage heading = tall_capitals();
-  for (CImage* page : {&capitals, &heading, &table, &tinted, &rows, &chart}) {
+  for (CImage* page : {&capitals, &heading, &table, &tinted, &rows, &white_rows, &chart}) {
     const std::uint32_t ink = ink_of(*page);
     EXPECT_FALSE(wipe_bar_codes(*page));
     EXPECT_EQ(ink_of(*page), ink);
