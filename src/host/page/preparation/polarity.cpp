@@ -18,14 +18,21 @@ constexpr int min_range_of_shades = 50;
 constexpr int light_letters_per_dark_one = 3;
 constexpr int min_light_letters = 8;
 
-// The level that parts ground from lettering; nothing unless most of the page lies below it.
-std::optional<int> dark_ground_limit(const CImage& grey) {
-  const PixelCounts levels = sampled_histogram(grey);
+struct DarkGround {
+  int lightest;  // what is lighter may be lettering
+  int darkest;   // and so may what is darker
+};
+
+// Nothing unless most of the page is dark.
+std::optional<DarkGround> dark_ground_of(const CImage& grey) {
+  PixelCounts levels = sampled_histogram(grey);
   const int darkest = level_fractile(levels, 0.02);
   const int lightest = level_fractile(levels, 0.998);
   const int limit = (darkest + lightest) / 2;
   if (lightest - darkest < min_range_of_shades || level_fractile(levels, min_dark_share) >= limit) return std::nullopt;
-  return limit;
+  std::fill(levels.begin() + limit, levels.end(), 0);
+  const int ground = level_fractile(levels, 0.5);
+  return DarkGround{limit, ground - darkest < min_range_of_shades ? 0 : (darkest + ground) / 2};
 }
 
 // Too few letters to make a chain. They must fill the picture as text does, and be no light label with a dark word on
@@ -59,15 +66,18 @@ std::vector<tagRECT> marks_off_sheets(const Components& light, ImageSize size) {
   return marks;
 }
 
-// `dark` is bilevel.
-bool has_light_text(const CImage& dark) {
+// Both are bilevel. `darker` is what stands out from a dark ground: on white paper, a shadow over most of the page can
+// be as dark.
+bool has_light_text(const CImage& dark, const CImage& darker) {
   if (!reaches_the_edges(dark)) return false;
   CImage negative = dark;
   negative.InvertRect();
   const Components light(negative);
   const int light_letters = letters_in_words(marks_off_sheets(light, dark.size()));
-  const int dark_letters = letters_in_words(mark_boxes(Components(dark)));
-  if (light_letters < light_letters_per_dark_one * dark_letters) return false;
+  const auto outnumber = [&](const CImage& ink) {
+    return light_letters >= light_letters_per_dark_one * letters_in_words(mark_boxes(Components(ink)));
+  };
+  if (!outnumber(dark) || !outnumber(darker)) return false;
   return light_letters >= min_light_letters || is_light_word(light, dark.size());
 }
 
@@ -76,10 +86,11 @@ bool has_light_text(const CImage& dark) {
 bool is_light_on_dark(const CImage& image) {
   if (image.bits_per_pixel() == 1) {
     const PixelCounts counts = sampled_histogram(image);
-    return counts[1] > min_dark_share * (counts[0] + counts[1]) && has_light_text(image);
+    return counts[1] > min_dark_share * (counts[0] + counts[1]) && has_light_text(image, {});
   }
-  const std::optional<int> limit = dark_ground_limit(image);
-  return limit && has_light_text(ImageCutThreshold(image, *limit));
+  const std::optional<DarkGround> ground = dark_ground_of(image);
+  return ground &&
+         has_light_text(ImageCutThreshold(image, ground->lightest), ImageCutThreshold(image, ground->darkest));
 }
 
 }  // namespace zelk
