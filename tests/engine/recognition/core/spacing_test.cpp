@@ -169,16 +169,23 @@ TEST_F(Spacing, ANarrowSpacePartsNumbers) {
   }
 }
 
-// In faces with narrow spaces it is nearly as wide as one, so the dictionaries decide.
+// In faces with narrow spaces it is nearly as wide as one, so the dictionaries decide, unless the next figure stands
+// further off than in a number.
 TEST_F(Spacing, TheRoomBehindAOneIsNoSureSpace) {
   FONT_STAT& font = *font_mgr.nfont_from_index(1);
   font.kern = {2, 100, 1};
-  font.space = {7, 100, 1};
-  font.digit_pitch = {9, 20, 0};
-  for (const auto& [reading, mended] : {std::pair(u"2345", "23 45"), {u"2145", "21?45"}}) {
+  font.space = {7.5f, 100, 1};
+  font.digits_vary = true;
+  const struct {
+    std::u16string_view reading;
+    float pitch;
+    const char* mended;
+  } cases[] = {{u"2345", 16, "23 45"}, {u"2145", 16, "21?45"}, {u"2145", 14, "21 45"}};
+  for (const auto& [reading, pitch, mended] : cases) {
+    font.digit_pitch = {pitch, 20, 0};
     read(reading, {2, 6, 2});
     fix_spacing(PFSM_FACTORY(), regions);
-    EXPECT_EQ(spelling(), mended);
+    EXPECT_EQ(spelling(), mended) << pitch;
   }
 }
 

@@ -188,13 +188,14 @@ bool is_strong_space(const MeasuredGap& gap) {
 }
 
 // The dictionaries find "511811" as good as "51 1811". In spaced-out numbers, in italics and beside a 1, the gap has up
-// to 0.65 of the usual space, and a true space nearly always 0.8 or more. The room behind a 1 may be wider, but comes
-// on top of a true space.
+// to 0.65 of the usual space, and a true space nearly always 0.8 or more. In faces with narrow spaces the room behind a
+// 1 has up to 0.8, but no more than that parts the 1 from the next figure's cell.
 bool parts_numbers(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  const float min_share = left.choice->is(u'1') ? 0.95f : 0.75f;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
-  return font && ChrUIsDigit(left.choice->get_ch()) && ChrUIsDigit(right.choice->get_ch()) &&
-         static_cast<float>(ink_gap(left, right)) >= min_share * std::max(font->space.mean, gap.model.space);
+  if (!font || !ChrUIsDigit(left.choice->get_ch()) || !ChrUIsDigit(right.choice->get_ch())) return false;
+  const bool may_be_room_of_one = left.choice->is(u'1') && are_in_adjacent_cells(font->digit_pitch.mean, left, right);
+  const float min_share = may_be_room_of_one ? 0.85f : 0.75f;
+  return static_cast<float>(ink_gap(left, right)) >= min_share * std::max(font->space.mean, gap.model.space);
 }
 
 // No dictionary will tell where a number ends, so a wide gap in one is decided here and now.

@@ -104,19 +104,23 @@ bool is_in_code_of_other_face(const PlacedChar& left, const PlacedChar& right) {
 }
 
 // As in "§ 46 I" and "8 l", which are no worn figures. Where few spaces are known, there is as much room beside the 1
-// of some numbers, but that is no further from the next figure than others: up to 1.04 pitches. In "15 16" it is 1.1.
+// of some numbers.
 bool is_as_wide_as_space(const PlacedChar& left, const PlacedChar& right) {
   constexpr double min_share = 0.78;        // of the usual space
   constexpr double min_share_of_few = 0.9;  // a code on a worn receipt has 0.8
-  constexpr double min_distance = 1.07;
   const FONT_STAT* font = font_mgr.nfont_from_index(right.word->font);
   if (!font) return false;
   if (font->knows_spaces()) return ink_gap(left, right) >= min_share * font->space.mean;
   return ink_gap(left, right) >= min_share_of_few * font->space.mean &&
-         digit_distance(left, right) >= min_distance * font->digit_pitch.mean;
+         !are_in_adjacent_cells(font->digit_pitch.mean, left, right);
 }
 
 }  // namespace
+
+bool are_in_adjacent_cells(float pitch, const PlacedChar& left, const PlacedChar& right) {
+  constexpr double max_distance = 1.07;  // a 1 is up to 1.04 pitches from the next figure; in "15 16" it is 1.1
+  return digit_distance(left, right) < max_distance * pitch;
+}
 
 bool is_pitched_digit(const PlacedChar& letter, float pitch) {
   return pitch > 0 && letter.choice->length() == 1 && ChrUIsDigit(letter.choice->get_ch()) &&
