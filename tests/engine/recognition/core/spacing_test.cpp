@@ -189,6 +189,16 @@ TEST_F(Spacing, TheRoomBehindAOneIsNoSureSpace) {
   }
 }
 
+// Read as a 1, the l of "9 l 55" fills less than the cell of a figure.
+TEST_F(Spacing, AUnitMayLookLikeAOne) {
+  font_mgr.nfont_from_index(1)->space = {3, 5000, 1};
+  for (const auto& [reading, mended] : {std::pair(u"9155", "91 55"), {u"9255", "9255"}}) {
+    read(reading, {2, 3, 2});
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
 // A page that holds one large "14" shows neither the width of its figures nor that of a space.
 TEST_F(Spacing, FiguresThatStandAloneMayStandApart) {
   font_mgr.nfont_from_index(1)->digit_pitch = {};
@@ -239,6 +249,8 @@ TEST_F(Spacing, WordsInAnotherFaceStayWhole) {
       {u"ROOM 4 4", {2, 2, 2, 14, 14}, "ROOM 4 4"},
       {u"MPVH 82 07", {6, 6, 6, 11, 2, 7, 2}, "MPVH 82 07"},
       {u"YES AS OF", {1, 1, 7, 1, 7, 1}, "YES AS OF"},
+      {u"www. ab. at", {2, 2, 2, 9, 2, 2, 9, 2}, "www.ab.at"},
+      {u"a@b.at. In", {2, 2, 2, 2, 2, 2, 10, 2}, "a@b.at. In"},
   };
   font_mgr.nfont_from_index(1)->space = {14, 5000, 2};
   for (const Case& test : cases) {

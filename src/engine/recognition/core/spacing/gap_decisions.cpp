@@ -314,7 +314,7 @@ bool is_inside_word_of_other_face(const MeasuredGap& gap, const PlacedChar& left
   const auto is_high = [&](const PlacedChar& at) { return ChrUIsUpper(at.choice->get_ch()) || is_figure(at); };
   const LetterRow row(*left.word->first_break->line, left.word->font);
   const int place = row.gap_between(left, right);
-  if (row.is_in_even_pitch(place)) return true;
+  if (row.is_in_even_pitch(place) || row.is_in_address(place, gap.model.space)) return true;
   return is_in_text(left) && is_high(left) && is_high(right) &&
          (row.is_like_others_in_word(place, gap.ink, gap.model.space) ||
           (is_figure(left) && is_figure(right) && row.continues_code(place, gap.model.space)));
@@ -432,6 +432,9 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
   const float leaning = gap->leaning(gap->wider());
   if (leaning >= spacing_z_margin && !is_too_narrow_for_space(*gap, left, right) && !is_inside_lone_word(left, right))
     return edit.make_definite(left, right, "as wide as a space");
+  // Old catalogues have few spaces to compare with, and as much room in a "186".
+  if ((is_in_text(left) || leaning > 0) && parts_numbers(*gap, left, right))
+    return edit.make_definite(left, right, "parts numbers");
   if (leaning <= -spacing_z_margin || is_even_gap_of_lone_word(left, right)) {
     edit.close_gap(left, right, leaning <= -spacing_z_margin ? "as narrow as a kern" : "even gap of a lone word");
   } else if (leaning > 0 && is_unknown_to_dictionaries(left, right)) {
