@@ -8,7 +8,7 @@
 
 #include "host/base/checksum_trailer.h"
 #include "host/language/utf8.h"
-#include "reader/mending/look_alikes/doubtful_word.h"
+#include "reader/mending/look_alikes/doubts.h"
 #include "reader/mending/look_alikes/print_witness.h"
 #include "reader/mending/look_alikes/text_witness.h"
 #include "tests/support/paths.h"
@@ -19,9 +19,9 @@ namespace {
 
 LoadedFile committed(std::string_view name) { return LoadedFile::open(test::source_folder() / "data" / name).value(); }
 
-const TextWitness& text_witness() {
-  static const TextWitness witness = TextWitness::parse(committed(text_witness_file).bytes()).value();
-  return witness;
+Likelihoods by_text(std::u16string_view text, std::size_t place, std::u16string_view kind) {
+  static const TextWitness witness = TextWitness::parse(committed(TextWitness::file_name).bytes()).value();
+  return TextQuestions(witness, text).likelihoods(place, kind);
 }
 
 // By how much the text speaks for the character in square brackets, against the likeliest other.
@@ -29,12 +29,8 @@ float odds_by_text(std::u16string text) {
   const std::size_t place = text.find(u'[');
   const char16_t truth = text.at(place + 1);
   text.replace(place, 3, 1, truth);
-  const LookAlikes& kind = *look_alikes_of(truth);
-  const Likelihoods likelihoods = text_witness().likelihoods(text, place, kind);
-  float next = -std::numeric_limits<float>::infinity();
-  for (std::size_t reading = 0; reading < kind.readings.size(); ++reading)
-    if (kind.readings[reading] != truth) next = std::max(next, likelihoods[reading]);
-  return likelihoods[kind.index_of(truth)] - next;
+  const std::u16string_view kind = look_alikes_of(truth);
+  return odds_of(kind.find(truth), by_text(text, place, kind));
 }
 
 TEST(TextWitness, TellsLookAlikesByWhatStandsAround) {
@@ -56,13 +52,12 @@ TEST(TextWitness, LeavesOpenWhatTheTextDoesNotTell) {
 }
 
 TEST(TextWitness, TakesNoNoticeOfWhichLookAlikeWasRead) {
-  const TextWitness& witness = text_witness();
-  EXPECT_EQ(witness.likelihoods(u"5 July 2O1O", 8, rings), witness.likelihoods(u"5 Ju1y 20l0", 8, rings));
+  EXPECT_EQ(by_text(u"5 July 2O1O", 8, rings), by_text(u"5 Ju1y 20l0", 8, rings));
 }
 
 TEST(PrintWitness, LetsTheTextChangeNothingWithoutTheMeasuresItHasLearnt) {
-  const PrintWitness witness = PrintWitness::parse(committed(print_witness_file).bytes()).value();
-  EXPECT_EQ(witness.likelihoods(rings, {0, -5, -7}, {}), (Likelihoods{0, 5, 7}));
+  const PrintWitness witness = PrintWitness::parse(committed(PrintWitness::file_name).bytes()).value();
+  EXPECT_EQ(witness.by_both(rings, {0, -5, -7}, {}), Likelihoods());
 }
 
 // Answers with trees of its own: a tall ring is an O and a low one an o, and of unknown height a 0.
@@ -85,8 +80,8 @@ TEST(PrintWitness, WalksFromTreeToTree) {
 
 // Without its checksum, damage gets as far as the parser. It may go unnoticed, but must do no harm.
 template <class Witness>
-void read_damaged(std::string_view name, const auto& ask) {
-  const LoadedFile file = committed(name);
+void read_damaged(const auto& ask) {
+  const LoadedFile file = committed(Witness::file_name);
   EXPECT_TRUE(Witness::parse(file.bytes()));
   const ByteSpan contents = checked_contents(file.bytes());
   training::Random random(1);
@@ -104,11 +99,11 @@ void read_damaged(std::string_view name, const auto& ask) {
 }
 
 TEST(Witnesses, SurviveDamagedFiles) {
-  read_damaged<TextWitness>(text_witness_file, [](const TextWitness& witness) {
-    for (const LookAlikes& kind : all_look_alikes) witness.likelihoods(u"No. 10 O'l", 4, kind);
+  read_damaged<TextWitness>([](const TextWitness& witness) {
+    for (const std::u16string_view kind : {strokes, rings}) TextQuestions(witness, u"No. 10 O'l").likelihoods(4, kind);
   });
-  read_damaged<PrintWitness>(print_witness_file, [&](const PrintWitness& witness) {
-    for (std::size_t count = 0; count < 200; ++count) witness.likelihoods(rings, {}, PrintInputs(count, 0.5f));
+  read_damaged<PrintWitness>([](const PrintWitness& witness) {
+    for (std::size_t count = 0; count < 200; ++count) witness.by_both(rings, {}, std::vector<float>(count, 0.5f));
   });
 }
 
@@ -137,14 +132,12 @@ TEST(DoubtfulWord, MixesFiguresAndLettersOnlyWhereTheOddsAreClear) {
     std::u16string text = u"5 " + std::u16string(word.text) + u" o";
     std::vector<Doubt> doubts;
     for (std::size_t at = 0; at < text.size(); ++at) {
-      const LookAlikes* kind = look_alikes_of(text[at]);
-      if (!kind) continue;
+      const std::u16string_view kind = look_alikes_of(text[at]);
+      if (kind.empty()) continue;
       const Likelihoods odds = doubts.size() < word.odds.size() ? word.odds[doubts.size()] : Likelihoods{9, 9, 0};
-      doubts.push_back({.index = at, .kind = kind, .read = kind->index_of(text[at]), .odds = odds});
+      doubts.push_back({.index = at, .kind = kind, .read = kind.find(text[at]), .by_both = odds});
     }
-    const std::vector<std::size_t> readings = DoubtfulWord(text, doubts).judged();
-    ASSERT_EQ(readings.size(), word.odds.size()) << to_utf8(word.text);
-    for (std::size_t i = 0; i < readings.size(); ++i) text[doubts[i].index] = doubts[i].kind->readings[readings[i]];
+    text = judged(text, doubts);
     EXPECT_EQ(to_utf8(text.substr(2, word.text.size())), to_utf8(word.judged));
   }
 }

@@ -35,17 +35,17 @@ void show_passages(int count) {
 void learn_text(TextWitnessOptions options) {
   std::optional<reader::TextWitness> present;
   if (options.finish) {
-    const std::string path = options.folder + '/' + std::string(reader::text_witness_file);
+    const std::string path = options.folder + '/' + std::string(reader::TextWitness::file_name);
     if (const std::optional<LoadedFile> file = LoadedFile::open(path))
       present = reader::TextWitness::parse(file->bytes());
     if (!present) throw std::runtime_error("cannot read " + path);
-    options.training.start = &present->network();
+    options.training.start = &*present;
     options.training.share = TextShare::all;
   }
   options.training.progress = [&](int round, float loss) {
     if (round % 20 == 0) std::cerr << "round " << round << " of " << options.training.rounds << ": " << loss << '\n';
   };
-  save_in(options.folder, reader::text_witness_file,
+  save_in(options.folder, reader::TextWitness::file_name,
           train_text_witness(PracticeText(options.folder), options.training));
 }
 
@@ -72,7 +72,7 @@ void learn_print(const PrintWitnessOptions& options) {
   std::vector<LookAlikeSample> samples;
   for (const std::string& path : options.samples) std::ranges::move(read_samples(path), std::back_inserter(samples));
   if (!options.test)
-    return save_in(options.folder, reader::print_witness_file, train_print_witness(samples, options.plan));
+    return save_in(options.folder, reader::PrintWitness::file_name, train_print_witness(samples, options.plan));
   for (const PrintReport& report : test_print_witness(samples, options.plan))
     std::cout << report.kind << ": of " << report.examples << ", misread " << report.misread << ", wrong by the text "
               << report.wrong_by_text << ", by both " << report.wrong_by_both << '\n';

@@ -5,7 +5,7 @@
 #include <stdexcept>
 
 #include "host/language/character_classes.h"
-#include "reader/mending/look_alikes/kinds.h"
+#include "reader/mending/look_alikes/doubts.h"
 #include "training/corpus/font_files.h"
 #include "training/pages/markup.h"
 #include "training/pages/token_patterns.h"
@@ -117,12 +117,12 @@ std::u16string with_surprises(std::u16string text, Random& random) {
   for (auto start = text.begin(); start != text.end();) {
     const auto end = std::find_if(start, text.end(), is_gap);
     const auto has = [&](auto is_of_sort) {
-      return std::any_of(start, end, [&](char16_t c) { return is_of_sort(c) && !reader::look_alikes_of(c); });
+      return std::any_of(start, end, [&](char16_t c) { return is_of_sort(c) && reader::look_alikes_of(c).empty(); });
     };
     const bool is_code = has(ChrUIsDigit) && has(ChrUIsAlpha);
     for (; start != end; ++start) {
-      const reader::LookAlikes* kind = reader::look_alikes_of(*start);
-      if (is_code && kind && random.chance(surprising_characters)) *start = random.pick(kind->readings);
+      const std::u16string_view kind = reader::look_alikes_of(*start);
+      if (is_code && !kind.empty() && random.chance(surprising_characters)) *start = random.pick(kind);
     }
     if (start != text.end()) ++start;
   }

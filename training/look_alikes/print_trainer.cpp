@@ -9,13 +9,12 @@
 #include "host/language/alphabets.h"
 #include "host/language/utf8.h"
 #include "reader/mending/look_alikes/text_witness.h"
+#include "reader/mending/look_alikes/witness_file.h"
 
 namespace zelk::training {
 namespace {
 
-using reader::all_look_alikes;
 using reader::Likelihoods;
-using reader::LookAlikes;
 
 constexpr std::uint32_t sets_per_tested = 5;
 
@@ -24,33 +23,32 @@ bool is_tested(const LookAlikeSample& sample) {
   return checksum_of({bytes, sample.set.size()}) / 7 % sets_per_tested == 0;
 }
 
-BoostingExample example_of(const LookAlikeSample& sample, const LookAlikes& kind) {
-  const reader::TextWitness* witness = reader::TextWitness::instance();
+BoostingExample example_of(const LookAlikeSample& sample, std::u16string_view kind) {
+  const reader::TextWitness* witness = reader::witness_in_data_folder<reader::TextWitness>();
   if (!witness) throw std::runtime_error("the witness of the text is missing");
   const std::u16string text = sample.before + sample.read + sample.after;
-  const Likelihoods by_text = witness->likelihoods(text, sample.before.size(), kind);
+  const Likelihoods by_text = reader::TextQuestions(*witness, text).likelihoods(sample.before.size(), kind);
   return {.inputs = reader::print_inputs(sample.measures, by_text, text, sample.before.size()),
           .start = by_text,
-          .reading = kind.index_of(latin_twin(sample.truth)),
+          .reading = kind.find(latin_twin(sample.truth)),
           .weight = is_plain_letter(sample) ? plain_letters_per_sample : 1.F};
 }
 
-auto of_kind(std::span<const LookAlikeSample> samples, const LookAlikes& kind) {
-  return samples | std::views::filter([&kind](const LookAlikeSample& sample) {
-           return kind.index_of(latin_twin(sample.truth)) != std::u16string_view::npos;
-         });
+auto of_kind(std::span<const LookAlikeSample> samples, std::u16string_view kind) {
+  return samples | std::views::filter(
+                       [kind](const LookAlikeSample& sample) { return is_one_of(latin_twin(sample.truth), kind); });
 }
 
 }  // namespace
 
 std::vector<std::uint8_t> train_print_witness(std::span<const LookAlikeSample> samples, const BoostingPlan& plan) {
   DataWriter file;
-  file.write_text(reader::print_witness_signature);
-  for (const LookAlikes& kind : all_look_alikes) {
+  file.write_text(reader::PrintWitness::signature);
+  for (const std::u16string_view kind : {reader::strokes, reader::rings}) {
     std::vector<BoostingExample> examples;
     for (const LookAlikeSample& sample : of_kind(samples, kind)) examples.push_back(example_of(sample, kind));
-    if (kind == all_look_alikes.front()) file.write<std::uint16_t>(examples.empty() ? 0 : examples[0].inputs.size());
-    for (const reader::PrintTrees& trees : boost(examples, kind.readings.size(), plan)) {
+    if (kind == reader::strokes) file.write<std::uint16_t>(examples.empty() ? 0 : examples[0].inputs.size());
+    for (const reader::PrintTrees& trees : boost(examples, reader::reading_count, plan)) {
       file.write<std::uint32_t>(trees.size());
       file.write_all(trees);
     }
@@ -60,17 +58,17 @@ std::vector<std::uint8_t> train_print_witness(std::span<const LookAlikeSample> s
 
 std::vector<PrintReport> test_print_witness(std::span<const LookAlikeSample> samples, const BoostingPlan& plan) {
   std::vector<PrintReport> reports;
-  for (const LookAlikes& kind : all_look_alikes) {
+  for (const std::u16string_view kind : {reader::strokes, reader::rings}) {
     std::vector<BoostingExample> learnt;
     std::vector<BoostingExample> tested;
-    PrintReport& report = reports.emplace_back(PrintReport{.kind = to_utf8(kind.readings)});
+    PrintReport& report = reports.emplace_back(PrintReport{.kind = to_utf8(kind)});
     for (const LookAlikeSample& sample : of_kind(samples, kind)) {
       const BoostingExample example = example_of(sample, kind);
       if (is_tested(sample)) report.misread += latin_twin(sample.read) != latin_twin(sample.truth);
       (is_tested(sample) ? tested : learnt).push_back(example);
     }
     report.examples = static_cast<int>(tested.size());
-    const std::vector<reader::PrintTrees> trees = boost(learnt, kind.readings.size(), plan);
+    const std::vector<reader::PrintTrees> trees = boost(learnt, reader::reading_count, plan);
     for (const BoostingExample& example : tested) {
       Likelihoods both = example.start;
       for (std::size_t reading = 0; reading < trees.size(); ++reading)

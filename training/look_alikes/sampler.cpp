@@ -9,6 +9,7 @@
 #include "host/language/character_classes.h"
 #include "host/page/page_loader.h"
 #include "reader/mending/look_alikes/look_alikes.h"
+#include "reader/mending/look_alikes/print_measures.h"
 #include "training/pages/token_patterns.h"
 
 namespace zelk::training {
@@ -42,13 +43,16 @@ std::vector<LookAlikeSample> samples_of(const PracticeSheet& sheet, std::uint64_
   require(TarvoRecognize(page.get(), nullptr, nullptr, nullptr, &page->GetLetters(), 0));
   require(TarvoPostProcess(0, page.get(), false, false, false, 0));
 
-  const CImage* grey = page->GetImage(IMAGEINDEX::preprocessed);
+  const CImage* picture = page->GetImage(IMAGEINDEX::preprocessed);
+  const CImage* grey = picture && picture->bits_per_pixel() == 8 ? picture : nullptr;
   const std::span<const LETTER> letters = page->GetText();
-  const std::u16string text = reader::text_of(letters);
+  const std::u16string text = text_of(letters);
+  const std::vector<reader::Doubt> doubts = reader::find_doubts(letters, text);
+  const reader::PrintMeasures measures_of =
+      reader::print_measures(letters, doubts, grey, page->GetImage(IMAGEINDEX::bilevel));
   std::vector<LookAlikeSample> samples;
-  for (reader::DoubtfulLetter& doubtful : reader::doubtful_letters(
-           letters, grey && grey->bits_per_pixel() == 8 ? grey : nullptr, page->GetImage(IMAGEINDEX::bilevel))) {
-    const std::size_t at = doubtful.index;
+  for (const reader::Doubt& doubt : doubts) {
+    const std::size_t at = doubt.index;
     const TrueGlyph* glyph = glyph_in(to_print(letters[at].rect()), sheet.page.printed);
     if (!glyph || glyph->text.size() != 1) continue;
     const bool is_small_capital = sheet.page.printed.words[glyph->word].in_small_capitals;
@@ -61,7 +65,7 @@ std::vector<LookAlikeSample> samples_of(const PracticeSheet& sheet, std::uint64_
                            .set = sheet.set,
                            .before = text.substr(start, at - start),
                            .after = text.substr(at + 1, reach),
-                           .measures = std::move(doubtful.measures)};
+                           .measures = measures_of(doubt)};
     if (is_plain_letter(sample) && (at + seed) % plain_letters_per_sample != 0) continue;
     samples.push_back(std::move(sample));
   }

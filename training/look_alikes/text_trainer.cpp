@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <numeric>
 #include <stdexcept>
 
 #include "host/base/checksum_trailer.h"
@@ -19,8 +18,6 @@
 namespace zelk::training {
 namespace {
 
-using reader::all_look_alikes;
-using reader::LookAlikes;
 using reader::TextWitness;
 
 constexpr int hidden_widths[] = {512, 64};
@@ -38,8 +35,10 @@ constexpr float surprise_share = 0.003f;
 constexpr float surprise_share_in_run = 0.02f;
 
 constexpr int places = 2 * TextWitness::reach + 1;
-constexpr int features = TextWitness::sign_features;
+constexpr int output_count = reader::all_readings.size();
+constexpr int features = TextWitness::features_of_sign;
 constexpr std::size_t most_signs = 250;
+constexpr char16_t beyond_text = u'\0';  // the first in order
 
 struct TextExample {
   std::uint8_t signs[places];
@@ -57,7 +56,7 @@ std::u16string common_signs(const PracticeText& source, TextShare share) {
   for (const auto& [sign, count] : counts) by_count.emplace_back(-count, sign);
   std::ranges::sort(by_count);
   by_count.resize(std::min(by_count.size(), most_signs));
-  std::u16string signs(1, TextWitness::beyond_text);
+  std::u16string signs(1, beyond_text);
   for (const auto& [count, sign] : by_count) signs += sign;
   std::ranges::sort(signs);
   return signs;
@@ -81,7 +80,7 @@ class TextExamples {
   // In plain words, what an l or an o is hardly needs learning, and there are very many.
   bool is_plain(std::u16string_view text, std::size_t place) const {
     const auto is_small = [&](std::size_t at) {
-      return at < text.size() && (ChrUIsLower(text[at]) || reader::look_alikes_of(text[at]));
+      return at < text.size() && (ChrUIsLower(text[at]) || !reader::look_alikes_of(text[at]).empty());
     };
     return is_small(place - 1) && is_small(place + 1) && (is_small(place - 2) || is_small(place + 2));
   }
@@ -90,31 +89,30 @@ class TextExamples {
     const auto beside = [&](auto is_of_sort) {
       return (place > 0 && is_of_sort(text[place - 1])) || (place + 1 < text.size() && is_of_sort(text[place + 1]));
     };
-    return beside([](char16_t c) { return ChrUIsLower(c) && !reader::look_alikes_of(c); }) && !beside(ChrUIsDigit);
+    return beside([](char16_t c) { return ChrUIsLower(c) && reader::look_alikes_of(c).empty(); }) &&
+           !beside(ChrUIsDigit);
   }
 
   void read_page() {
     constexpr float plain_share = 0.25f;
     const std::u16string text = worn_page(source_, share_, random_);
     std::vector<std::uint8_t> codes(text.size() + 2 * TextWitness::reach, 0);
-    for (std::size_t at = 0; at < text.size(); ++at) codes[at + TextWitness::reach] = code_of(reader::masked(text[at]));
+    for (std::size_t at = 0; at < text.size(); ++at)
+      codes[at + TextWitness::reach] = reader::number_of(text[at], signs_);
     for (std::size_t at = 0; at < text.size(); ++at) {
       const char16_t truth = latin_twin(text[at]);
-      const LookAlikes* kind = reader::look_alikes_of(truth);
-      if (!kind || (is_plain(text, at) && !random_.chance(plain_share))) continue;
+      const std::u16string_view kind = reader::look_alikes_of(truth);
+      if (kind.empty() || (is_plain(text, at) && !random_.chance(plain_share))) continue;
       TextExample example;
       std::copy_n(codes.begin() + at, places, example.signs);
-      const std::size_t readings = kind->readings.size();
       const auto is_of_run = [&](std::size_t other) {
         return other < text.size() && codes[other + TextWitness::reach] == codes[at + TextWitness::reach];
       };
-      const float surprise = *kind == reader::strokes && (is_of_run(at - 1) || is_of_run(at + 1))
-                                 ? surprise_share_in_run
-                             : stands_in_small_letters(text, at) ? 0
-                                                                 : surprise_share;
-      example.reading = random_.chance(surprise) ? random_.below(readings) : kind->index_of(truth);
-      for (const LookAlikes* other = all_look_alikes.data(); other != kind; ++other)
-        example.reading += other->readings.size();
+      const float surprise = kind == reader::strokes && (is_of_run(at - 1) || is_of_run(at + 1)) ? surprise_share_in_run
+                             : stands_in_small_letters(text, at)                                 ? 0
+                                                                                                 : surprise_share;
+      const std::size_t reading = random_.chance(surprise) ? random_.below(reader::reading_count) : kind.find(truth);
+      example.reading = reader::all_readings.find(kind) + reading;
       if (pool_.size() < pool_size) {
         pool_.push_back(example);
       } else {
@@ -122,11 +120,6 @@ class TextExamples {
       }
       ++fresh_;
     }
-  }
-
-  std::uint8_t code_of(char16_t sign) const {
-    const auto found = std::ranges::lower_bound(signs_, sign);
-    return found != signs_.end() && *found == sign ? found - signs_.begin() : 0;
   }
 
   const PracticeText& source_;
@@ -141,20 +134,9 @@ class TextExamples {
 // Only the readings of the example's kind compete.
 float loss_within_kind(std::span<const float> logits, int label, std::span<float> errors) {
   std::ranges::fill(errors, 0.f);
-  std::size_t first = 0;
-  for (const LookAlikes& kind : all_look_alikes) {
-    const std::size_t count = kind.readings.size();
-    if (label < static_cast<int>(first + count))
-      return softmax_cross_entropy(logits.subspan(first, count), label - static_cast<int>(first),
-                                   errors.subspan(first, count));
-    first += count;
-  }
-  return 0;
-}
-
-int output_count() {
-  return std::accumulate(all_look_alikes.begin(), all_look_alikes.end(), 0,
-                         [](int sum, const LookAlikes& kind) { return sum + static_cast<int>(kind.readings.size()); });
+  constexpr int count = reader::reading_count;
+  const int first = label / count * count;
+  return softmax_cross_entropy(logits.subspan(first, count), label - first, errors.subspan(first, count));
 }
 
 int padded(int width) { return (width + matrix_block - 1) / matrix_block * matrix_block; }
@@ -163,7 +145,7 @@ int padded(int width) { return (width + matrix_block - 1) / matrix_block * matri
 class TextLearner {
  public:
   TextLearner(const Perceptron& start, std::vector<float> sign_features)
-      : network_(start, output_count(), batch_size, {.loss = loss_within_kind, .finds_input_errors = true}),
+      : network_(start, output_count, batch_size, {.loss = loss_within_kind, .finds_input_errors = true}),
         sign_features_(std::move(sign_features)),
         means_(sign_features_.size()),
         mean_squares_(sign_features_.size()) {}
@@ -230,7 +212,7 @@ float learning_rate_in(int round, int rounds) {
   return highest_learning_rate * std::min(rise, fall);
 }
 
-void restore(std::span<const reader::TextNetwork::Layer> stored, Perceptron& layers) {
+void restore(std::span<const TextWitness::Layer> stored, Perceptron& layers) {
   if (stored.size() != layers.size()) throw std::runtime_error("the stored network has other layers");
   for (std::size_t index = 0; index < stored.size(); ++index) {
     const std::vector<float>& weights = stored[index].weights;
@@ -256,7 +238,7 @@ void write_table(DataWriter& file, const std::vector<float>& values) {
 
 std::vector<std::uint8_t> witness_file(std::u16string_view signs, const TextLearner& learner) {
   DataWriter file;
-  file.write_text(reader::text_witness_signature);
+  file.write_text(TextWitness::signature);
   file.write<std::uint16_t>(signs.size());
   file.write_all(signs);
   write_table(file, learner.sign_features());
@@ -264,7 +246,7 @@ std::vector<std::uint8_t> witness_file(std::u16string_view signs, const TextLear
   file.write<std::uint16_t>(layers.size());
   int inputs = places * features;
   for (const DenseLayer& layer : layers) {
-    const int outputs = &layer == &layers.back() ? output_count() : layer.weights.columns;
+    const int outputs = &layer == &layers.back() ? output_count : layer.weights.columns;
     std::vector<float> weights;
     for (int input = 0; input < inputs; ++input)
       weights.insert(weights.end(), layer.weights.row(input), layer.weights.row(input) + outputs);
@@ -282,7 +264,7 @@ std::vector<std::uint8_t> train_text_witness(const PracticeText& source, const T
   const std::u16string signs = training.start ? training.start->signs : common_signs(source, training.share);
   std::vector<int> widths{padded(places * features)};
   widths.insert(widths.end(), std::begin(hidden_widths), std::end(hidden_widths));
-  widths.push_back(padded(output_count()));
+  widths.push_back(padded(output_count));
 
   Random random(training.seed);
   Perceptron start = random_perceptron(widths, random);

@@ -15,7 +15,7 @@ struct TextTraining {
   int learners = 3;  // one on each core; the result depends on their number
   std::uint64_t seed = 1;
   TextShare share = TextShare::network;
-  const reader::TextNetwork* start = nullptr;  // where given, training goes on from there
+  const reader::TextWitness* start = nullptr;  // where given, training goes on from there
   std::function<void(int round, float loss)> progress = [](int, float) {};
 };
 

@@ -145,6 +145,12 @@ bool CLetterCont::WriteText(const std::string& path) const {
   return static_cast<bool>(file << to_utf8(text) << std::flush);
 }
 
+std::u16string text_of(std::span<const LETTER> letters) {
+  std::u16string text;
+  for (const LETTER& letter : letters) text += letter.is_space() && letter.ends_line() ? u'\n' : letter.code;
+  return text;
+}
+
 std::vector<tagRECT> DecompCreateWordRects(const CLetterCont& letters) {
   std::vector<tagRECT> words;
   bool in_word = false;

@@ -79,6 +79,9 @@ class CLetterCont {
   std::vector<Colours> colours_{Colours{}};
 };
 
+// The letters, each in its place, with a line feed where a line ends.
+std::u16string text_of(std::span<const LETTER> letters);
+
 // One box for each word.
 std::vector<tagRECT> DecompCreateWordRects(const CLetterCont& letters);
 

@@ -208,7 +208,7 @@ class TextWriter {
     std::vector<I2BOX> boxes;
     for (const LETTER& letter : letters) boxes.push_back(to_box(letter.rect()));
     PrintedText print{
-        .text = {},
+        .text = text_of(letters),
         .boxes = boxes,
         .is_italic = [&](std::size_t at) { return letters[at].style.has(LetterStyle::italic); },
         .other_readings =
@@ -220,7 +220,6 @@ class TextWriter {
               return others;
             },
     };
-    for (const LETTER& letter : letters) print.text += letter.is_space() && letter.ends_line() ? u'\n' : letter.code;
     settle_scripts(GlobalInfo::nonlatin_lang(), {is_word(dict_mgr.latin_factory()), is_word(dict_mgr.factory())},
                    print);
     for (std::size_t i = 0; i < letters.size(); ++i) {

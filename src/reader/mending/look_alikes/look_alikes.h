@@ -1,14 +1,13 @@
 // Whether a ring is an O, a zero or an o, and a stroke an I, an l or a 1, the text and the print decide together.
 #pragma once
 
-#include <cstddef>
 #include <span>
-#include <string>
+#include <string_view>
 #include <vector>
 
 #include "host/image/image.h"
 #include "host/page/letter_container.h"
-#include "reader/mending/look_alikes/kinds.h"
+#include "reader/mending/look_alikes/doubts.h"
 
 namespace zelk::reader {
 
@@ -17,16 +16,7 @@ namespace zelk::reader {
 // evidence.
 void judge_look_alikes(CLetterCont& letters, const CImage* grey, const CImage* bilevel);
 
-struct DoubtfulLetter {
-  std::size_t index = 0;
-  const LookAlikes* kind = nullptr;
-  Likelihoods by_text{};
-  std::vector<float> measures;  // see PrintMeasures
-};
-// What the judge weighs, for the training of its witnesses.
-std::vector<DoubtfulLetter> doubtful_letters(std::span<const LETTER> letters, const CImage* grey,
-                                             const CImage* bilevel);
-// The letters, each in its place, with a line feed where a line ends.
-std::u16string text_of(std::span<const LETTER> letters);
+// The characters to judge, with what their text says of them; none if its witness is missing.
+std::vector<Doubt> find_doubts(std::span<const LETTER> letters, std::u16string_view text);
 
 }  // namespace zelk::reader

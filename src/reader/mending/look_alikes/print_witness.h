@@ -1,8 +1,8 @@
 // Which of several look-alikes the print shows: boosted trees over measures of a character, which add to what the text
 // says what only the print knows.
 //
-// Their file is little-endian: the signature; the number of inputs (16 bits); then for each kind and each of its
-// readings the number of nodes (32 bits) and the nodes of all its trees, end to end; then a checksum trailer.
+// Their file is little-endian: the signature; the number of inputs (16 bits); then for each reading of each kind the
+// number of nodes (32 bits) and the nodes of all its trees, end to end; then a checksum trailer.
 #pragma once
 
 #include <array>
@@ -13,12 +13,9 @@
 #include <vector>
 
 #include "host/base/data_file.h"
-#include "reader/mending/look_alikes/kinds.h"
+#include "reader/mending/look_alikes/doubts.h"
 
 namespace zelk::reader {
-
-inline constexpr std::string_view print_witness_file = "look-alikes-print.bin";
-inline constexpr std::string_view print_witness_signature = "ZELKLAP1";
 
 // All steps lead forward: from a question to the next node if the input lies below the limit, or else to its second
 // branch, and from an answer to the next tree.
@@ -34,29 +31,29 @@ struct PrintNode {
 };
 using PrintTrees = std::vector<PrintNode>;
 
+// The sum of the trees' answers. An unknown input is no number (NaN).
+float answer_of(const PrintTrees& trees, std::span<const float> inputs);
+
 // What the trees may ask for: the measures of the print, what the text says of each reading, and how the characters
 // around it were read. The text witness sees no look-alike of these, so it knows of "l0" only that both are doubtful.
-using PrintInputs = std::vector<float>;
-PrintInputs print_inputs(std::span<const float> measures, const Likelihoods& by_text, std::u16string_view text,
-                         std::size_t place);
+std::vector<float> print_inputs(std::vector<float> measures, const Likelihoods& by_text, std::u16string_view text,
+                                std::size_t place);
 
 class PrintWitness {
  public:
-  // The one in the data folder; null without a sound file.
-  static const PrintWitness* instance();
+  static constexpr std::string_view file_name = "look-alikes-print.bin";
+  static constexpr std::string_view signature = "ZELKLAP1";
+
   // Nothing when the data is damaged.
   static std::optional<PrintWitness> parse(ByteSpan file);
 
-  // What to add to the likelihoods by the text. A missing measure is no number (NaN). If the file has learnt from other
-  // measures than the program takes, this takes back what the text says: on its word alone, nothing is to be changed.
-  Likelihoods likelihoods(const LookAlikes& kind, const Likelihoods& by_text, const PrintInputs& inputs) const;
+  // What the text and the print say together. If the file has learnt from other measures than the program takes, that
+  // is nothing: on the word of the text alone, no character is to be changed.
+  Likelihoods by_both(std::u16string_view kind, const Likelihoods& by_text, std::span<const float> inputs) const;
 
  private:
   std::size_t inputs_ = 0;
-  std::array<std::array<PrintTrees, most_readings>, all_look_alikes.size()> trees_;  // by kind and reading
+  std::array<PrintTrees, all_readings.size()> trees_;
 };
-
-// The sum of the trees' answers.
-float answer_of(const PrintTrees& trees, std::span<const float> inputs);
 
 }  // namespace zelk::reader

@@ -12,47 +12,33 @@
 #include <vector>
 
 #include "host/base/data_file.h"
-#include "reader/mending/look_alikes/kinds.h"
+#include "reader/mending/look_alikes/doubts.h"
 
 namespace zelk::reader {
 
-inline constexpr std::string_view text_witness_file = "look-alikes-text.bin";
-inline constexpr std::string_view text_witness_signature = "ZELKLAT1";
-
-// A character as the network sees it. Look-alikes are one sign, whichever was read, and so are a letter and its twin in
-// another script, letters that differ in their accents only, and the forms of a quotation mark or a dash.
+// The sign that the network sees for a character. Look-alikes are one sign, whichever was read, and so are a letter and
+// its twin in another script, letters that differ in their accents only, and the forms of a quotation mark or a dash.
 char16_t masked(char16_t character);
+// Its number among the signs that the network knows; 0 if it is missing.
+std::size_t number_of(char16_t character, std::u16string_view signs);
 
-// What the file holds.
-struct TextNetwork {
+struct TextWitness {
+  static constexpr std::string_view file_name = "look-alikes-text.bin";
+  static constexpr std::string_view signature = "ZELKLAT1";
+  static constexpr int reach = 12;  // characters on either side that the network sees
+  static constexpr std::size_t features_of_sign = 16;
+
   struct Layer {
     std::vector<float> weights;  // for each input, one to each output
     std::vector<float> biases;
   };
 
-  std::u16string signs;  // in order; the first stands for all that are missing
-  std::vector<float> sign_features;
-  std::vector<Layer> layers;  // the last has an output for each reading of each kind
-};
-
-class TextWitness {
- public:
-  static constexpr int reach = 12;  // characters on either side that the network sees
-  static constexpr char16_t beyond_text = u'\0';
-  static constexpr std::size_t sign_features = 16;
-
-  // The one in the data folder; null without a sound file.
-  static const TextWitness* instance();
   // Nothing when the data is damaged.
   static std::optional<TextWitness> parse(ByteSpan file);
 
-  // See TextQuestions, which is quicker when much is asked about one text.
-  Likelihoods likelihoods(std::u16string_view text, std::size_t place, const LookAlikes& kind) const;
-
-  const TextNetwork& network() const { return network_; }
-
- private:
-  TextNetwork network_;
+  std::u16string signs;  // in order; the first stands for all that are missing and what lies beyond the text
+  std::vector<float> sign_features;
+  std::vector<Layer> layers;  // the last has an output for each reading of each kind
 };
 
 // Asks a witness about the places of a text. The text may be a line or several, with plain spaces; a line feed ends a
@@ -62,14 +48,13 @@ class TextQuestions {
   // The witness has to outlive this, but not the text.
   TextQuestions(const TextWitness& witness, std::u16string_view text);
 
-  Likelihoods likelihoods(std::size_t place, const LookAlikes& kind);
+  Likelihoods likelihoods(std::size_t place, std::u16string_view kind);
 
  private:
-  std::size_t number_of(char16_t sign) const;
   const std::vector<float>& share_of(std::size_t sign, std::size_t position);
 
-  const TextNetwork& network_;
-  std::vector<std::size_t> text_;           // the numbers of its signs
+  const TextWitness& witness_;
+  std::vector<std::size_t> text_;           // the numbers of its signs, and on either side what lies beyond
   std::vector<std::vector<float>> shares_;  // by sign and position
 };
 

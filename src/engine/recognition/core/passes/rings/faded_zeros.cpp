@@ -7,8 +7,8 @@
 #include "engine/model/clump/candidate.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/image/image_ops.h"
 #include "host/image/pixels.h"
-#include "host/image/runs.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -40,13 +40,10 @@ bool is_blank(const CLUMPGRP& group, double left, double right, double margin) {
   PIXELS picture;
   group.render(picture);
   const auto part_of = [](int length, double share) { return static_cast<int>(length * share); };
-  const int height = picture.y_size();
-  const int top = part_of(height, margin);
-  for (int y = top; y < height - top; ++y) {
-    const int first = part_of(picture.x_size(), left) + 1;
-    if (!GetRuns(*picture.get_cimage(), y, first, part_of(picture.x_size(), right) + 1).empty()) return false;
-  }
-  return true;
+  const int top = part_of(picture.y_size(), margin);
+  const tagRECT area{part_of(picture.x_size(), left) + 1, top, part_of(picture.x_size(), right) + 1,
+                     picture.y_size() - top};
+  return ImageHistogram(*picture.get_cimage(), &area)[1] == 0;
 }
 
 // A 6 or a 9 that has lost its right side looks like a C as well, but a stroke half-way up still runs into that side.
