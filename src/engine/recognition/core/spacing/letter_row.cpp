@@ -167,7 +167,9 @@ bool LetterRow::is_in_address(int gap, double usual_space) const {
         return true;
     }
   };
-  if (!is_inside(gap)) return false;
+  // Between two words, a narrow space may be a true one, as in "name@site.org and".
+  if (!is_inside(gap) || !(is_one_of(letters_[gap].ch, u"./:=&?") || is_one_of(letters_[gap + 1].ch, u"./=&")))
+    return false;
   int first = gap;
   while (is_inside(first - 1)) --first;
   std::u16string text;

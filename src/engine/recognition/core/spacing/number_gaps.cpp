@@ -146,14 +146,16 @@ bool is_inside_spaced_out_number(float pitch, const PlacedChar& left, const Plac
 bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
   constexpr double narrowest_space = 0.25;  // in pitches; an italic "47" is 1.27 from centre to centre, and 0.1 apart
   constexpr double distance_of_letter = 1.12;        // likewise
+  constexpr double distance_behind_letter = 1.14;    // likewise; a "15" amid smaller figures has 1.12
   constexpr double least_distance_of_letter = 1.06;  // likewise, of that in a narrow face
   const double distance = digit_distance(left, right);
   const bool is_far = ink_gap(left, right) >= narrowest_space * pitch &&
                       distance >= spaced_digit_distance(*left.word, pitch, 1) &&
                       !is_inside_spaced_out_number(pitch, left, right);
   // The l of "8,77 l" and "1 l 9,50", read as a 1, is narrower than a figure's cell.
+  const double min_distance = right.choice->is(u'1') ? distance_of_letter : distance_behind_letter;
   const bool is_unit = (left.choice->is(u'1') || right.choice->is(u'1')) &&
-                       ((distance >= distance_of_letter * pitch && is_as_wide_as_space(left, right)) ||
+                       ((distance >= min_distance * pitch && is_as_wide_as_space(left, right)) ||
                         (distance >= least_distance_of_letter * pitch && is_usual_space(left, right)));
   if ((is_far || is_unit) && !is_in_code_of_other_face(left, right))
     return edit.make_definite(left, right, is_far ? "digits far apart" : "1 that may be a unit");
