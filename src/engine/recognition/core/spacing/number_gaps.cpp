@@ -154,7 +154,9 @@ bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& rig
                       !is_inside_spaced_out_number(pitch, left, right);
   // The l of "8,77 l" and "1 l 9,50", read as a 1, is narrower than a figure's cell.
   const double min_distance = right.choice->is(u'1') ? distance_of_letter : distance_behind_letter;
-  const bool is_unit = (left.choice->is(u'1') || right.choice->is(u'1')) &&
+  const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
+  const bool follows_unit = left.choice->is(u'1') && font && font->knows_spaces();
+  const bool is_unit = (follows_unit || right.choice->is(u'1')) &&
                        ((distance >= min_distance * pitch && is_as_wide_as_space(left, right)) ||
                         (distance >= least_distance_of_letter * pitch && is_usual_space(left, right)));
   if ((is_far || is_unit) && !is_in_code_of_other_face(left, right))
