@@ -422,7 +422,7 @@ TEST(ExactText, TouchingTurkishLettersStayTwo) {
 TEST(ExactText, OrdinalsAreNoTens) {
   const std::pair<LANGUAGES, std::u16string_view> cases[] = {
       {LANGUAGES::greek, u"Πήρε το 2ο βραβείο και το 5ο μετάλλιο με 20 άτομα στην οδό 50."},
-      {LANGUAGES::portuguese, u"No dia 1o de maio foram para o 5o andar da rua 10, com 50 livros."},
+      {LANGUAGES::portuguese, u"No dia 1o de maio foram para o 5o andar (art. 12o) da rua 10, com 50 livros."},
   };
   for (const auto& [language, text] : cases) {
     const RenderedPage printed = render_page(text, {.font = sans});

@@ -6,6 +6,7 @@
 #include "host/base/threshold.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "reader/mending/look_alikes/print_measures.h"
 #include "reader/mending/look_alikes/print_witness.h"
 #include "reader/mending/look_alikes/text_witness.h"
@@ -40,11 +41,13 @@ void judge_i(Doubt& doubt) {
 // tens, but no zero is lower than the figure before it, unless that hangs below the line in old-style type.
 bool may_end_ordinal(std::span<const LETTER> letters, std::size_t at) {
   constexpr double max_height = 0.85;      // of the figure's; an o has 0.75
-  constexpr std::size_t most_figures = 2;  // "6.500" is no ordinal, however worn
+  constexpr std::size_t most_figures = 2;  // "2500" and "6.500" are no ordinals, however worn
+  const auto is_figure = [&](std::size_t i) { return i < letters.size() && ChrUIsDigit(letters[i].code); };
   const bool ends_word = at + 1 == letters.size() || !ChrUIsAlNum(letters[at + 1].code);
   std::size_t start = at;
-  while (start > 0 && !letters[start - 1].is_space()) --start;
-  if (!ends_word || at == start || at - start > most_figures || !ChrUIsDigit(letters[at - 1].code)) return false;
+  while (is_figure(start - 1)) --start;  // wraps around before the first character
+  const bool follows_point = start > 0 && is_one_of(letters[start - 1].code, u".,") && is_figure(start - 2);
+  if (!ends_word || at == start || at - start > most_figures || follows_point) return false;
   const LETTER& letter = letters[at];
   const LETTER& figure = letters[at - 1];
   return letter.height < max_height * figure.height && figure.bottom() - letter.bottom() < letter.height / 10;

@@ -651,6 +651,20 @@ TEST(LostPoints, ACommaMayTouchTheFootOfALetter) {
   }
 }
 
+TEST(LostPoints, AreFreedFromTheTailsInAddresses) {
+  for (const auto& [text, expected] : {std::pair(u"www.j", u"www.j"), {u"tow.j", u"towj"}}) {
+    Lattice line(text, {{2, 10, 12, 30}, {16, 10, 26, 30}, {30, 10, 40, 30}, {45, 27, 48, 30}, {50, 10, 54, 38}});
+    choose_first_choices(line);
+    WORD_CH& reading = *line.region().para().begin()->reading;
+    CLUMPGRP& letter = *line.clump(3).join(line.clump(4).next());
+    const std::span<GRPNCH> read = reading.pairs();
+    const std::vector<GRPNCH> pairs{read[0], read[1], read[2], {&letter, offer(letter, u'j', -1000)}};
+    reading.setup(pairs);
+    restore_lost_points(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
 TEST(GreekDots, AreToldByTheirHeightAndFreedFromTheLetterBefore) {
   struct Case {
     I2BOX mark;

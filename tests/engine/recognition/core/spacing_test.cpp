@@ -169,14 +169,31 @@ TEST_F(Spacing, ANarrowSpacePartsNumbers) {
   }
 }
 
-// In faces with narrow spaces it is nearly as wide as one, so the dictionaries decide.
+// In faces with narrow spaces it is nearly as wide as one, so the dictionaries decide, unless the next figure stands
+// further off than in a number.
 TEST_F(Spacing, TheRoomBehindAOneIsNoSureSpace) {
   FONT_STAT& font = *font_mgr.nfont_from_index(1);
   font.kern = {2, 100, 1};
-  font.space = {7, 100, 1};
-  font.digit_pitch = {9, 20, 0};
-  for (const auto& [reading, mended] : {std::pair(u"2345", "23 45"), {u"2145", "21?45"}}) {
+  font.space = {7.5f, 100, 1};
+  font.digits_vary = true;
+  const struct {
+    std::u16string_view reading;
+    float pitch;
+    const char* mended;
+  } cases[] = {{u"2345", 16, "23 45"}, {u"2145", 16, "21?45"}, {u"2145", 14, "21 45"}};
+  for (const auto& [reading, pitch, mended] : cases) {
+    font.digit_pitch = {pitch, 20, 0};
     read(reading, {2, 6, 2});
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended) << pitch;
+  }
+}
+
+// Read as a 1, the l of "9 l 55" fills less than the cell of a figure.
+TEST_F(Spacing, AUnitMayLookLikeAOne) {
+  font_mgr.nfont_from_index(1)->space = {3, 5000, 1};
+  for (const auto& [reading, mended] : {std::pair(u"9155", "91 55"), {u"9255", "9255"}}) {
+    read(reading, {2, 3, 2});
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), mended);
   }
@@ -232,6 +249,8 @@ TEST_F(Spacing, WordsInAnotherFaceStayWhole) {
       {u"ROOM 4 4", {2, 2, 2, 14, 14}, "ROOM 4 4"},
       {u"MPVH 82 07", {6, 6, 6, 11, 2, 7, 2}, "MPVH 82 07"},
       {u"YES AS OF", {1, 1, 7, 1, 7, 1}, "YES AS OF"},
+      {u"www. ab. at", {2, 2, 2, 9, 2, 2, 9, 2}, "www.ab.at"},
+      {u"a@b.at. In", {2, 2, 2, 2, 2, 2, 10, 2}, "a@b.at. In"},
   };
   font_mgr.nfont_from_index(1)->space = {14, 5000, 2};
   for (const Case& test : cases) {

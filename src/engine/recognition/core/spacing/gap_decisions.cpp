@@ -188,13 +188,14 @@ bool is_strong_space(const MeasuredGap& gap) {
 }
 
 // The dictionaries find "511811" as good as "51 1811". In spaced-out numbers, in italics and beside a 1, the gap has up
-// to 0.65 of the usual space, and a true space nearly always 0.8 or more. The room behind a 1 may be wider, but comes
-// on top of a true space.
+// to 0.65 of the usual space, and a true space nearly always 0.8 or more. In faces with narrow spaces the room behind a
+// 1 has up to 0.8, but no more than that parts the 1 from the next figure's cell.
 bool parts_numbers(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  const float min_share = left.choice->is(u'1') ? 0.95f : 0.75f;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
-  return font && ChrUIsDigit(left.choice->get_ch()) && ChrUIsDigit(right.choice->get_ch()) &&
-         static_cast<float>(ink_gap(left, right)) >= min_share * std::max(font->space.mean, gap.model.space);
+  if (!font || !ChrUIsDigit(left.choice->get_ch()) || !ChrUIsDigit(right.choice->get_ch())) return false;
+  const bool may_be_room_of_one = left.choice->is(u'1') && are_in_adjacent_cells(font->digit_pitch.mean, left, right);
+  const float min_share = may_be_room_of_one ? 0.85f : 0.75f;
+  return static_cast<float>(ink_gap(left, right)) >= min_share * std::max(font->space.mean, gap.model.space);
 }
 
 // No dictionary will tell where a number ends, so a wide gap in one is decided here and now.
@@ -313,7 +314,7 @@ bool is_inside_word_of_other_face(const MeasuredGap& gap, const PlacedChar& left
   const auto is_high = [&](const PlacedChar& at) { return ChrUIsUpper(at.choice->get_ch()) || is_figure(at); };
   const LetterRow row(*left.word->first_break->line, left.word->font);
   const int place = row.gap_between(left, right);
-  if (row.is_in_even_pitch(place)) return true;
+  if (row.is_in_even_pitch(place) || row.is_in_address(place, gap.model.space)) return true;
   return is_in_text(left) && is_high(left) && is_high(right) &&
          (row.is_like_others_in_word(place, gap.ink, gap.model.space) ||
           (is_figure(left) && is_figure(right) && row.continues_code(place, gap.model.space)));
@@ -431,6 +432,9 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
   const float leaning = gap->leaning(gap->wider());
   if (leaning >= spacing_z_margin && !is_too_narrow_for_space(*gap, left, right) && !is_inside_lone_word(left, right))
     return edit.make_definite(left, right, "as wide as a space");
+  // Old catalogues have few spaces to compare with, and as much room in a "186".
+  if ((is_in_text(left) || leaning > 0) && parts_numbers(*gap, left, right))
+    return edit.make_definite(left, right, "parts numbers");
   if (leaning <= -spacing_z_margin || is_even_gap_of_lone_word(left, right)) {
     edit.close_gap(left, right, leaning <= -spacing_z_margin ? "as narrow as a kern" : "even gap of a lone word");
   } else if (leaning > 0 && is_unknown_to_dictionaries(left, right)) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <string>
 
 #include "engine/geometry/region/text_line.h"
 #include "engine/model/clump/candidate.h"
@@ -10,6 +11,7 @@
 #include "engine/model/word/word_group.h"
 #include "host/base/statistics.h"
 #include "host/language/character_classes.h"
+#include "host/language/web_addresses.h"
 
 namespace zelk {
 namespace {
@@ -142,6 +144,37 @@ bool LetterRow::continues_code(int gap, double usual_space) const {
   }
   return distances.count() >= min_pairs && widths.mean() <= widest_mean_gap * x_height_ &&
          distance(gap) <= max_distance * distances.mean();
+}
+
+// The dictionaries would part "www. site. org", as they know each of its words.
+bool LetterRow::is_in_address(int gap, double usual_space) const {
+  constexpr double next_word = 0.75;        // of the usual space
+  constexpr double narrowest_space = 0.38;  // in x-heights; a column of addresses has no space to compare with
+  const double limit = std::max(next_word * usual_space, narrowest_space * x_height_);
+  const auto is_inside = [&](int at) {
+    if (!has(at) || width(at) >= limit) return false;
+    const char16_t next = letters_[at + 1].ch;
+    switch (letters_[at].ch) {
+      case u',':
+      case u';':
+      case u')':
+        return false;
+      case u':':
+        return next == u'/' || ChrUIsDigit(next);
+      case u'.':
+        return !ChrUIsUpper(next);  // the next sentence
+      default:
+        return true;
+    }
+  };
+  // Between two words, a narrow space may be a true one, as in "name@site.org and".
+  if (!is_inside(gap) || !(is_one_of(letters_[gap].ch, u"./:=&?") || is_one_of(letters_[gap + 1].ch, u"./=&")))
+    return false;
+  int first = gap;
+  while (is_inside(first - 1)) --first;
+  std::u16string text;
+  for (int at = first; text.push_back(letters_[at].ch), is_inside(at); ++at) continue;
+  return holds_web_address(text) || holds_mail_address(text);
 }
 
 }  // namespace zelk

@@ -104,19 +104,30 @@ bool is_in_code_of_other_face(const PlacedChar& left, const PlacedChar& right) {
 }
 
 // As in "§ 46 I" and "8 l", which are no worn figures. Where few spaces are known, there is as much room beside the 1
-// of some numbers, but that is no further from the next figure than others: up to 1.04 pitches. In "15 16" it is 1.1.
+// of some numbers.
 bool is_as_wide_as_space(const PlacedChar& left, const PlacedChar& right) {
   constexpr double min_share = 0.78;        // of the usual space
   constexpr double min_share_of_few = 0.9;  // a code on a worn receipt has 0.8
-  constexpr double min_distance = 1.07;
   const FONT_STAT* font = font_mgr.nfont_from_index(right.word->font);
   if (!font) return false;
   if (font->knows_spaces()) return ink_gap(left, right) >= min_share * font->space.mean;
   return ink_gap(left, right) >= min_share_of_few * font->space.mean &&
-         digit_distance(left, right) >= min_distance * font->digit_pitch.mean;
+         !are_in_adjacent_cells(font->digit_pitch.mean, left, right);
+}
+
+// The room beside the 1 of a number has up to 0.81 where the next figure is no nearer than the l of a narrow face.
+bool is_usual_space(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double min_share = 0.92;
+  const FONT_STAT* font = font_mgr.nfont_from_index(right.word->font);
+  return font && font->knows_spaces() && ink_gap(left, right) >= min_share * font->space.mean;
 }
 
 }  // namespace
+
+bool are_in_adjacent_cells(float pitch, const PlacedChar& left, const PlacedChar& right) {
+  constexpr double max_distance = 1.07;  // a 1 is up to 1.04 pitches from the next figure; in "15 16" it is 1.1
+  return digit_distance(left, right) < max_distance * pitch;
+}
 
 bool is_pitched_digit(const PlacedChar& letter, float pitch) {
   return pitch > 0 && letter.choice->length() == 1 && ChrUIsDigit(letter.choice->get_ch()) &&
@@ -134,14 +145,20 @@ bool is_inside_spaced_out_number(float pitch, const PlacedChar& left, const Plac
 
 bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
   constexpr double narrowest_space = 0.25;  // in pitches; an italic "47" is 1.27 from centre to centre, and 0.1 apart
-  constexpr double distance_of_letter = 1.12;  // likewise
+  constexpr double distance_of_letter = 1.12;        // likewise
+  constexpr double distance_behind_letter = 1.14;    // likewise; a "15" amid smaller figures has 1.12
+  constexpr double least_distance_of_letter = 1.06;  // likewise, of that in a narrow face
   const double distance = digit_distance(left, right);
   const bool is_far = ink_gap(left, right) >= narrowest_space * pitch &&
                       distance >= spaced_digit_distance(*left.word, pitch, 1) &&
                       !is_inside_spaced_out_number(pitch, left, right);
-  // The l of "8,77 l", read as a 1, is narrower than a figure's cell.
-  const bool is_unit =
-      right.choice->is(u'1') && distance >= distance_of_letter * pitch && is_as_wide_as_space(left, right);
+  // The l of "8,77 l" and "1 l 9,50", read as a 1, is narrower than a figure's cell.
+  const double min_distance = right.choice->is(u'1') ? distance_of_letter : distance_behind_letter;
+  const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
+  const bool follows_unit = left.choice->is(u'1') && font && font->knows_spaces();
+  const bool is_unit = (follows_unit || right.choice->is(u'1')) &&
+                       ((distance >= min_distance * pitch && is_as_wide_as_space(left, right)) ||
+                        (distance >= least_distance_of_letter * pitch && is_usual_space(left, right)));
   if ((is_far || is_unit) && !is_in_code_of_other_face(left, right))
     return edit.make_definite(left, right, is_far ? "digits far apart" : "1 that may be a unit");
   edit.close_gap(left, right, "digits of one number");

@@ -14,6 +14,9 @@ bool is_pitched_digit(const PlacedChar& letter, float pitch);
 // Makes or closes the space between two such digits. True when it has made a definite one.
 bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit);
 
+// Whether the two figures are no further apart than those of one number. False if that pitch is unknown.
+bool are_in_adjacent_cells(float pitch, const PlacedChar& left, const PlacedChar& right);
+
 // Old catalogues set some numbers with wide gaps: "2 78." True if the gap between the two figures is no wider than
 // that.
 bool is_inside_spaced_out_number(float pitch, const PlacedChar& left, const PlacedChar& right);

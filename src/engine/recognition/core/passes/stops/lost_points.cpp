@@ -16,6 +16,7 @@
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/base/histogram.h"
 #include "host/language/character_classes.h"
+#include "host/language/web_addresses.h"
 
 namespace zelk {
 namespace {
@@ -131,20 +132,16 @@ std::u16string text_with_touching_comma(const GRPNCH& pair, const WORDGRP& word,
   return has_tail && is_clear ? std::u16string{letter, u','} : std::u16string();
 }
 
-bool is_address(std::span<const GRPNCH> pairs) {
-  return std::ranges::any_of(pairs, [](const GRPNCH& pair) { return pair.choice && pair.choice->is(u'@'); });
-}
-
 // Specks and broken feet lie beside letters, too. So a point is taken for one only where it is usual: at the end of a
 // word, within an address, and before two or three figures.
-bool is_usual(std::span<const GRPNCH> pairs, std::size_t at, std::u16string_view text) {
+bool is_usual(std::span<const GRPNCH> pairs, std::size_t at, std::u16string_view text, bool in_address) {
   const auto is_mark = [&](std::size_t i) { return pairs[i].choice && pairs[i].choice->is_any_of(u".,:;"); };
   const auto is_figure = [&](std::size_t i) { return pairs[i].choice && ChrUIsDigit(pairs[i].choice->get_ch()); };
-  if (text.front() == u'.') return is_address(pairs) && !(at > 0 && is_mark(at - 1));
+  if (text.front() == u'.') return in_address && !(at > 0 && is_mark(at - 1));
   const std::size_t next = at + 1;
   if (text.back() == u',' && ChrUIsAlpha(text.front()))
     return next == pairs.size() || (pairs[next].choice && pairs[next].choice->is_any_of(u"\"'”’“‘»«)"));
-  if (!ChrUIsDigit(text.front())) return next == pairs.size() || (is_address(pairs) && !is_mark(next));
+  if (!ChrUIsDigit(text.front())) return next == pairs.size() || (in_address && !is_mark(next));
   std::size_t end = next;
   while (end < pairs.size() && is_figure(end)) ++end;
   return end - next == 2 || end - next == 3;
@@ -182,6 +179,8 @@ void restore_lost_points(const POLY_BASE_ILIST& regions) {
     const bool knows_points = point_width.count >= min_samples_of_font && point_width.mean >= min_point_width;
     const auto ones = widths_of_one.find(word.font);
     const bool knows_ones = ones != widths_of_one.end() && ones->second.total_count() >= min_samples_of_font;
+    const std::u16string spelling = reading.string();
+    const bool in_address = spelling.find(u'@') != spelling.npos || holds_web_address(spelling);
     const std::span<GRPNCH> pairs = reading.pairs();
     for (std::size_t i = 0; i < pairs.size(); ++i) {
       GRPNCH& pair = pairs[i];
@@ -189,11 +188,11 @@ void restore_lost_points(const POLY_BASE_ILIST& regions) {
       std::u16string text;
       if (pair.choice->is(u'1')) {
         if (knows_ones) text = text_with_touching_mark(*pair.group, static_cast<int>(ones->second.median()));
-      } else if (knows_points || is_address(pairs)) {
+      } else if (knows_points || in_address) {
         text = text_with_free_point(pair, knows_points ? point_width.mean : 0);
         if (text.empty() && knows_points) text = text_with_touching_comma(pair, word, point_width.mean);
       }
-      if (!text.empty() && is_usual(pairs, i, text)) read_as(text, pair, reading);
+      if (!text.empty() && is_usual(pairs, i, text, in_address)) read_as(text, pair, reading);
     }
   });
 }
