@@ -1,14 +1,19 @@
-// Strokes are wiped only if they are half as long as the bars, which no letter beside them is. So text stays even where
-// something else passes for a bar code.
+// Black strokes are wiped only if they are half as long as the bars, which no letter beside them is, and white ones
+// only if there is nothing in them. So text stays even where something else passes for a bar code.
 #include "host/page/preparation/bar_codes.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdint>
 #include <numeric>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "host/base/vectorised.h"
+#include "host/image/components.h"
+#include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/page/preparation/sample.h"
 #include "host/page/preparation/stripes.h"
@@ -49,6 +54,31 @@ void keep_long_strokes(CImage& ink, int length) {
   }
 }
 
+int median(std::vector<int>& values) {
+  const auto middle = values.begin() + std::ssize(values) / 2;
+  std::ranges::nth_element(values, middle);
+  return *middle;
+}
+
+constexpr int fewest_bars = 14;
+
+// Whether the widths of bars and gaps vary as those of a code. Hatching, staves and the keys of a piano are more even.
+bool are_varied(const std::vector<int>& widths) {
+  constexpr double min_variety = 0.35;
+  const double count = static_cast<double>(widths.size());
+  const double mean = std::accumulate(widths.begin(), widths.end(), 0.0) / count;
+  double squares = 0;
+  for (const int width : widths) squares += (width - mean) * (width - mean);
+  return std::sqrt(squares / count) >= min_variety * mean;
+}
+
+struct Rows {
+  int top = 0;
+  int bottom = 0;
+  int length() const { return bottom - top; }
+  bool contains(int row) const { return row >= top && row < bottom; }
+};
+
 // Black bars on light paper.
 class DarkBars {
  public:
@@ -80,12 +110,6 @@ class DarkBars {
     return bar > most_noise && bar >= min_share * ink_.row(row)[column];
   }
 
-  struct Rows {
-    int top = 0;
-    int bottom = 0;
-    int length() const { return bottom - top; }
-  };
-
   // That part of the column's bar which runs through the middle of the stripes.
   Rows bar_at(int column) const {
     int top = std::clamp(stripes_.middle_row(column), 0, shades_.height() - 1);  // a code may run off the page
@@ -110,8 +134,7 @@ class DarkBars {
   int usual_ink(int column, const Rows& rows) const {
     std::vector<int> inks;
     for (int row = rows.top; row < rows.bottom; ++row) inks.push_back(ink_.row(row)[column]);
-    std::ranges::nth_element(inks, inks.begin() + std::ssize(inks) / 2);
-    return inks[inks.size() / 2];
+    return median(inks);
   }
 
   // Whether some of the column is much darker than the blur that may lie all along it.
@@ -163,8 +186,6 @@ double DarkBars::share_of_crossed_gaps() const {
 // but less of a ruled form. Of the bars, 0.82 or more are equally long, but 0.79 of a chart's at most. Of the gaps, ink
 // crosses 0.2 at most in a blurred code, but 0.27 or more between tall letters.
 bool DarkBars::are_bar_code() const {
-  constexpr int min_bars = 14;
-  constexpr double min_variety = 0.35;
   constexpr double min_dark_share = 0.35;
   constexpr double min_alike = 0.8;
   constexpr double max_crossed_gaps = 0.15;
@@ -180,17 +201,13 @@ bool DarkBars::are_bar_code() const {
     start = column;
     in_bar = is_in_bar;
   }
-  if (std::ssize(widths) < 2 * min_bars - 1) return false;
-  std::ranges::nth_element(lengths, lengths.begin() + std::ssize(lengths) / 2);
-  const int usual = lengths[lengths.size() / 2];
+  if (std::ssize(widths) < 2 * fewest_bars - 1) return false;
+  const int usual = median(lengths);
   const auto alike =
       std::ranges::count_if(lengths, [&](int length) { return std::abs(length - usual) <= 1 + usual / 8; });
-  const double count = std::ssize(widths);
-  const double mean = std::accumulate(widths.begin(), widths.end(), 0.0) / count;
-  double squares = 0;
-  for (const int width : widths) squares += (width - mean) * (width - mean);
-  const double dark_share = static_cast<double>(lengths.size()) / (count * mean);
-  return std::sqrt(squares / count) >= min_variety * mean && dark_share >= min_dark_share &&
+  const int whole_width = std::accumulate(widths.begin(), widths.end(), 0);
+  const double dark_share = static_cast<double>(lengths.size()) / whole_width;
+  return are_varied(widths) && dark_share >= min_dark_share &&
          static_cast<double>(alike) >= min_alike * static_cast<double>(lengths.size()) &&
          share_of_crossed_gaps() <= max_crossed_gaps;
 }
@@ -219,6 +236,213 @@ void DarkBars::wipe() {
   }
 }
 
+// White bars on a dark label. The ground closes each of them in, and nothing else is in or between them. The white rows
+// of a form or a table hold dark text, though perhaps far from where the stripes were found.
+class WhiteBars {
+ public:
+  explicit WhiteBars(UprightStripes& stripes) : stripes_(stripes), shades_(stripes.shades()) {}
+
+  bool lie_on_dark_ground() const;  // quick
+  bool are_bar_code();
+  void wipe();
+
+ private:
+  int row_by_middle(int column, int rows_below) const {
+    return std::clamp(stripes_.middle_row(column) + rows_below, 0, shades_.height() - 1);
+  }
+
+  // So far from the ground's shade to that of the bars, or 0 if they hardly differ.
+  int shade_between(double way) const;
+  bool find_longest_row();
+  // So many that there is a bar among them.
+  std::pair<int, int> columns_near(int column) const {
+    return {std::max(column - length_ / 2, from_), std::min(column + length_ / 2, to_)};
+  }
+  void find_ends();
+  bool hold_text() const;
+  std::vector<int> shades_beyond_ends() const;
+
+  bool is_whole(const Component& mark) const { return 8 * mark.box.height() >= 7 * length_ - 8; }
+
+  // Some bars may reach down between the figures. A stripe that runs on may hold text further on.
+  bool may_be_bar(const Component& mark) const {
+    return mark.box.top > 0 && mark.box.bottom < shades_.height() && 3 * mark.box.height() <= 4 * length_ + 3 &&
+           mark.box.width() <= length_;
+  }
+
+  bool is_in_code(const Component& mark) const {
+    const int column = mark.box.centre_x();
+    return column >= from_ && column < to_ && ends_[column - from_].contains(mark.box.centre_y());
+  }
+
+  // Blur breaks and joins bars, but what is left of them and of the gaps still runs along them.
+  bool is_text(const Component& mark) const {
+    constexpr int largest_speck = 5;
+    return mark.area > largest_speck && mark.box.height() < 3 * mark.box.width() && !is_whole(mark) && is_in_code(mark);
+  }
+
+  // Blur may join them to the bars above. Bars that reach down between the figures are thin.
+  bool is_joined_figure(const Component& mark, int row) const {
+    const int slack = 1 + length_ / 40;
+    const Rows& ends = ends_[mark.box.centre_x() - from_];
+    return 10 * mark.box.width() > length_ && !Rows{ends.top - slack, ends.bottom + slack}.contains(row);
+  }
+
+  UprightStripes& stripes_;
+  const CImage& shades_;
+  std::optional<Components> light_;
+  std::vector<const Component*> in_middle_;  // the light one halfway along the stripes, by column
+  int length_ = 0;                           // of most bars
+  int from_ = 0;                             // the columns from the first bar to the last
+  int to_ = 0;
+  std::vector<Rows> ends_;  // of most bars near each of these columns
+};
+
+int WhiteBars::shade_between(double way) const {
+  constexpr int min_contrast = 60;
+  PixelCounts counts{};
+  for (int column = stripes_.first_column(); column < stripes_.end_column(); ++column)
+    ++counts[shades_.row(row_by_middle(column, 0))[column]];
+  const int ground = level_fractile(counts, 0.1);
+  const int bars = level_fractile(counts, 0.9);
+  return bars - ground < min_contrast ? 0 : static_cast<int>(std::lround(ground + way * (bars - ground)));
+}
+
+bool WhiteBars::lie_on_dark_ground() const {
+  const int limit = shade_between(0.5);
+  const int beyond = static_cast<int>(5 * stripes_.length() / 8) + 4;
+  int balance = 0;
+  for (int column = stripes_.first_column(); column < stripes_.end_column(); ++column) {
+    for (const int rows : {-beyond, beyond})
+      balance += shades_.row(row_by_middle(column, rows))[column] < limit ? 1 : -1;
+  }
+  return balance > 0;
+}
+
+// Letters or the side of the label may stand beside the code.
+bool WhiteBars::find_longest_row() {
+  constexpr double bar_limit = 0.4;  // thin bars are blurred to half the shade of wide ones
+  light_.emplace(ImageCutThreshold(shades_, shade_between(bar_limit)), false);
+  std::vector<int> lengths;
+  for (int column = 0; column < shades_.width(); ++column) {
+    const int number = light_->at(column, row_by_middle(column, 0));
+    in_middle_.push_back(number < 0 ? nullptr : &(*light_)[number]);
+    if (number >= 0 && column >= stripes_.first_column() && column < stripes_.end_column())
+      lengths.push_back((*light_)[number].box.height());
+  }
+  if (lengths.empty()) return false;
+  length_ = median(lengths);
+
+  int from = -1;
+  int to = 0;
+  for (int column = 0; column < shades_.width(); ++column) {
+    const Component* mark = in_middle_[column];
+    if (mark && !may_be_bar(*mark)) from = -1;
+    if (!mark || !may_be_bar(*mark) || !is_whole(*mark)) continue;
+    if (from < 0 || 3 * (column - to) > length_) from = column;
+    to = column + 1;
+    if (to - from > to_ - from_) {
+      from_ = from;
+      to_ = to;
+    }
+  }
+  return to_ > from_;
+}
+
+void WhiteBars::find_ends() {
+  std::vector<int> tops;
+  std::vector<int> bottoms;
+  for (int column = from_; column < to_; ++column) {
+    tops.clear();
+    bottoms.clear();
+    const auto [from, to] = columns_near(column);
+    for (int near = from; near < to; ++near) {
+      const Component* mark = in_middle_[near];
+      if (!mark || !is_whole(*mark)) continue;
+      tops.push_back(mark->box.top);
+      bottoms.push_back(mark->box.bottom);
+    }
+    ends_.push_back({median(tops), median(bottoms)});
+  }
+}
+
+// Letters may be pale, dim or blurred. Noise in photographs made up 0.15 of the contrast at most.
+bool WhiteBars::hold_text() const {
+  const auto shows_text = [&](double way, bool is_dark) {
+    return std::ranges::any_of(Components(ImageCutThreshold(shades_, shade_between(way)), is_dark),
+                               [&](const Component& mark) { return is_text(mark); });
+  };
+  return std::ranges::any_of(std::array{0.2, 0.35, 0.5},
+                             [&](double way) { return shows_text(way, false) || shows_text(1 - way, true); });
+}
+
+bool WhiteBars::are_bar_code() {
+  constexpr double min_whole = 0.8;
+  constexpr double min_length = 4.5;  // in steps from bar to bar. Low codes had 5.9, the stems of "IIIIII" 3.2
+  if (!find_longest_row()) return false;
+  std::vector<int> widths;  // of bars and gaps by turns
+  int light = 0;
+  int whole = 0;
+  for (int column = from_; column < to_; ++column) {
+    const Component* mark = in_middle_[column];
+    if (column == from_ || !mark != !in_middle_[column - 1]) widths.push_back(0);
+    ++widths.back();
+    light += mark != nullptr;
+    whole += mark && is_whole(*mark);
+  }
+  const double step = 2.0 * (to_ - from_) / static_cast<double>(widths.size());
+  if (std::ssize(widths) < 2 * fewest_bars - 1 || length_ < min_length * step || whole < min_whole * light ||
+      !are_varied(widths))
+    return false;
+  find_ends();
+  return !hold_text();
+}
+
+// Most of what lies there is ground, even if there is text.
+std::vector<int> WhiteBars::shades_beyond_ends() const {
+  const int distance = 5 + length_ / 40;
+  std::vector<int> result;
+  std::vector<int> shades;
+  for (int column = from_; column < to_; ++column) {
+    shades.clear();
+    const auto [from, to] = columns_near(column);
+    for (int near = from; near < to; ++near) {
+      const Rows& ends = ends_[near - from_];
+      for (const int row : {ends.top - distance, ends.bottom + distance})
+        shades.push_back(shades_.row(std::clamp(row, 0, shades_.height() - 1))[near]);
+    }
+    result.push_back(median(shades));
+  }
+  return result;
+}
+
+void WhiteBars::wipe() {
+  constexpr int soft_edge = 2;
+  CImage wiped(shades_.size(), {}, 1);
+  light_->for_each_run([&](int number, int row, const PixelRun& run) {
+    const Component& mark = (*light_)[number];
+    if (is_in_code(mark) && may_be_bar(mark) && !is_joined_figure(mark, row))
+      fill_bits(wiped.row(row), run.start, run.end, true);
+  });
+  for (int i = 0; i < soft_edge; ++i) ImgDilatation8(wiped);
+  const std::vector<int> ground = shades_beyond_ends();
+  for (int row = 0; row < wiped.height(); ++row) {
+    for (int column = 0; column < wiped.width(); ++column) {
+      if (bit_at(wiped.row(row), column))
+        stripes_.paint(column, row, ground[std::clamp(column, from_, to_ - 1) - from_]);
+    }
+  }
+}
+
+template <typename Bars>
+bool wipe_if_code(CImage& page, const Stripes& stripes) {
+  UprightStripes on_page(page, stripes);
+  Bars bars(on_page);
+  if (!bars.are_bar_code()) return false;
+  bars.wipe();
+  return true;
+}
+
 }  // namespace
 
 bool wipe_bar_codes(CImage& page) {
@@ -229,12 +453,12 @@ bool wipe_bar_codes(CImage& page) {
     CImage sample = sampled(page, factor);
     for (const Stripes& stripes : find_stripes(sample)) {
       UprightStripes on_sample(sample, stripes);
-      if (!DarkBars(on_sample).are_bar_code()) continue;
-      UprightStripes on_page(page, stripes.scaled(factor));
-      DarkBars bars(on_page);
-      if (!bars.are_bar_code()) continue;
-      bars.wipe();
-      found = true;
+      const Stripes on_page = stripes.scaled(factor);
+      if (WhiteBars(on_sample).lie_on_dark_ground() && wipe_if_code<WhiteBars>(page, on_page)) {
+        found = true;
+      } else if (DarkBars(on_sample).are_bar_code() && wipe_if_code<DarkBars>(page, on_page)) {
+        found = true;
+      }
     }
   }
   return found;
