@@ -62,7 +62,7 @@ int median(std::vector<int>& values) {
 
 constexpr int fewest_bars = 14;
 
-// Whether the widths of bars and gaps vary as those of a code. Hatching, staves and the keys of a piano are more even.
+// Whether the widths vary as those of a code. Hatching, staves and the keys of a piano are more even.
 bool are_varied(const std::vector<int>& widths) {
   constexpr double min_variety = 0.35;
   const double count = static_cast<double>(widths.size());
@@ -259,6 +259,7 @@ class WhiteBars {
     return {std::max(column - length_ / 2, from_), std::min(column + length_ / 2, to_)};
   }
   void find_ends();
+  bool are_crossed() const;
   bool hold_text() const;
   std::vector<int> shades_beyond_ends() const;
 
@@ -287,6 +288,8 @@ class WhiteBars {
     const Rows& ends = ends_[mark.box.centre_x() - from_];
     return 10 * mark.box.width() > length_ && !Rows{ends.top - slack, ends.bottom + slack}.contains(row);
   }
+
+  static constexpr double bar_limit = 0.4;  // thin bars are blurred to half the shade of wide ones
 
   UprightStripes& stripes_;
   const CImage& shades_;
@@ -321,7 +324,6 @@ bool WhiteBars::lie_on_dark_ground() const {
 
 // Letters or the side of the label may stand beside the code.
 bool WhiteBars::find_longest_row() {
-  constexpr double bar_limit = 0.4;  // thin bars are blurred to half the shade of wide ones
   light_.emplace(ImageCutThreshold(shades_, shade_between(bar_limit)), false);
   std::vector<int> lengths;
   for (int column = 0; column < shades_.width(); ++column) {
@@ -366,6 +368,32 @@ void WhiteBars::find_ends() {
   }
 }
 
+// Tall narrow capitals stand as close as bars, but their feet, slants and crossbars run into the gaps. The columns at
+// the edges of bars don't count, for bars may lean. Of the others, 0.03 at most were crossed in all but 7 of 330 codes,
+// 0.06 or more in capitals.
+bool WhiteBars::are_crossed() const {
+  constexpr double max_crossed = 0.05;
+  constexpr double max_speckled = 0.05;  // of a column
+  const int limit = shade_between(bar_limit);
+  std::vector<double> light;  // the share of each column
+  for (int column = from_; column < to_; ++column) {
+    const Rows& ends = ends_[column - from_];
+    const int blur = 2 + ends.length() / 16;
+    int count = 0;
+    for (int row = ends.top + blur; row < ends.bottom - blur; ++row) count += shades_.row(row)[column] >= limit;
+    light.push_back(static_cast<double>(count) / std::max(ends.length() - 2 * blur, 1));
+  }
+  const auto is_bar = [&](std::size_t column) { return light[column] > 0.5; };
+  int inner = 0;
+  int crossed = 0;
+  for (std::size_t i = 1; i + 1 < light.size(); ++i) {
+    if (is_bar(i - 1) != is_bar(i) || is_bar(i + 1) != is_bar(i)) continue;
+    ++inner;
+    crossed += std::min(light[i], 1 - light[i]) > max_speckled;
+  }
+  return crossed >= max_crossed * inner;
+}
+
 // Letters may be pale, dim or blurred. Noise in photographs made up 0.15 of the contrast at most.
 bool WhiteBars::hold_text() const {
   const auto shows_text = [&](double way, bool is_dark) {
@@ -378,24 +406,21 @@ bool WhiteBars::hold_text() const {
 
 bool WhiteBars::are_bar_code() {
   constexpr double min_whole = 0.8;
-  constexpr double min_length = 4.5;  // in steps from bar to bar. Low codes had 5.9, the stems of "IIIIII" 3.2
   if (!find_longest_row()) return false;
-  std::vector<int> widths;  // of bars and gaps by turns
-  int light = 0;
+  std::vector<int> bars;  // their widths
+  std::vector<int> gaps;
   int whole = 0;
   for (int column = from_; column < to_; ++column) {
     const Component* mark = in_middle_[column];
+    std::vector<int>& widths = mark ? bars : gaps;
     if (column == from_ || !mark != !in_middle_[column - 1]) widths.push_back(0);
     ++widths.back();
-    light += mark != nullptr;
     whole += mark && is_whole(*mark);
   }
-  const double step = 2.0 * (to_ - from_) / static_cast<double>(widths.size());
-  if (std::ssize(widths) < 2 * fewest_bars - 1 || length_ < min_length * step || whole < min_whole * light ||
-      !are_varied(widths))
-    return false;
+  if (std::ssize(bars) < fewest_bars || !are_varied(bars) || !are_varied(gaps)) return false;
+  if (whole < min_whole * std::accumulate(bars.begin(), bars.end(), 0)) return false;
   find_ends();
-  return !hold_text();
+  return !are_crossed() && !hold_text();
 }
 
 // Most of what lies there is ground, even if there is text.

@@ -171,20 +171,37 @@ TEST(BarCodes, StemsRulesAndChartsAreNone) {
   }
 }
 
-// Pale words at one end of white fields on a dark ground, and "IIII". But for the words, the fields would pass for a
-// code.
-TEST(BarCodes, WordsInWhiteFieldsAndWhiteLettersStay) {
+// As in "UHIUHI", with stems of two widths.
+CImage narrow_capitals() {
+  CImage page = blank_page();
+  for (int i = 0, x = 40; x < 800; x += i % 3 == 2 ? 16 : 40, ++i) {
+    draw_box(page, {x, 200, x + 10, 320});
+    if (i % 3 == 2) continue;
+    draw_box(page, {x + 30, 200, x + 34, 320});
+    const int bar = i % 3 == 0 ? 308 : 270;
+    draw_box(page, {x, bar, x + 34, bar + 12});
+  }
+  return page;
+}
+
+// Pale words at one end of white fields, tall narrow capitals and a fence. But for the words, the fields would pass
+// for a code.
+TEST(BarCodes, WordsInWhiteFieldsWhiteLettersAndFencesStay) {
   constexpr int dark = 30;
   constexpr int pale = 170;
   CImage fields = blank_page();
   draw_box(fields, fields.bounds(), dark);
-  CImage letters = fields;
-  for (int i = 0, y = 40; y < 640; y += 16 + 12 * (i % 3), ++i) {
-    draw_box(fields, {50, y, 850, y + 10 + 12 * (i % 3)}, white);
+  CImage fence = fields;
+  for (int i = 0, y = 40; y < 620; ++i) {
+    const int bottom = y + 10 + 12 * (i % 3);
+    draw_box(fields, {50, y, 850, bottom}, white);
     draw_box(fields, {60, y + 2, 68, y + 8}, pale);
+    y = bottom + (i % 2 == 0 ? 4 : 12);
   }
-  for (int i = 0, x = 40; x < 800; x += i % 3 ? 24 : 32, ++i) draw_box(letters, {x, 200, x + 20, 260}, white);
-  for (CImage* page : {&fields, &letters}) {
+  for (int x = 100; x < 600; x += 12) draw_box(fence, {x, 200, x + 9, 400}, white);
+  CImage letters = narrow_capitals();
+  letters.InvertRect();
+  for (CImage* page : {&fields, &letters, &fence}) {
     const PixelCounts before = ImageHistogram(*page);
     EXPECT_FALSE(wipe_bar_codes(*page));
     EXPECT_EQ(ImageHistogram(*page), before);
