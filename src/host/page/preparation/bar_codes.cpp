@@ -1,18 +1,23 @@
-// Strokes are wiped only if they are half as long as the bars, which no letter beside them is. So text stays even where
-// something else passes for a bar code.
+// Black strokes are wiped only if they are half as long as the bars, which no letter beside them is, and white ones
+// only if there is nothing in them. So text stays even where something else passes for a bar code.
 #include "host/page/preparation/bar_codes.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdint>
-#include <limits>
 #include <numeric>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "host/base/vectorised.h"
+#include "host/image/components.h"
+#include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/page/preparation/sample.h"
 #include "host/page/preparation/stripes.h"
+#include "host/page/preparation/upright_stripes.h"
 
 namespace zelk {
 namespace {
@@ -49,17 +54,35 @@ void keep_long_strokes(CImage& ink, int length) {
   }
 }
 
-// A piece of the page, sheared so that the stripes stand upright. Each of its pixels is one of the page's.
-class UprightStripes {
+int median(std::vector<int>& values) {
+  const auto middle = values.begin() + std::ssize(values) / 2;
+  std::ranges::nth_element(values, middle);
+  return *middle;
+}
+
+constexpr int fewest_bars = 14;
+
+// Whether the widths vary as those of a code. Hatching, staves and the keys of a piano are more even.
+bool are_varied(const std::vector<int>& widths) {
+  constexpr double min_variety = 0.35;
+  const double count = static_cast<double>(widths.size());
+  const double mean = std::accumulate(widths.begin(), widths.end(), 0.0) / count;
+  double squares = 0;
+  for (const int width : widths) squares += (width - mean) * (width - mean);
+  return std::sqrt(squares / count) >= min_variety * mean;
+}
+
+struct Rows {
+  int top = 0;
+  int bottom = 0;
+  int length() const { return bottom - top; }
+  bool contains(int row) const { return row >= top && row < bottom; }
+};
+
+// Black bars on light paper.
+class DarkBars {
  public:
-  UprightStripes(CImage& page, const Stripes& stripes)
-      : page_(page),
-        stripes_(stripes),
-        lie_(std::abs(stripes.dy) > std::abs(stripes.dx)),
-        margin_(static_cast<int>(stripes.length / 4 + stripes.doubtful_end) + 4) {
-    cut_out();
-    find_bars();
-  }
+  explicit DarkBars(UprightStripes& stripes) : stripes_(stripes), shades_(stripes.shades()) { find_bars(); }
 
   bool are_bar_code() const;
   void wipe();
@@ -67,94 +90,15 @@ class UprightStripes {
  private:
   static constexpr int most_noise = 29;  // in levels
 
-  bool is_bilevel() const { return page_.bits_per_pixel() == 1; }
-  double across_per_column() const { return lie_ ? stripes_.dy : stripes_.dx; }
-
-  int row_of(double across, double along) const {
-    const double row = lie_ ? across * stripes_.dx - along * stripes_.dy : across * stripes_.dy + along * stripes_.dx;
-    return static_cast<int>(std::floor(row)) - top_;
-  }
-
-  int side_margin() const { return 4 * margin_; }  // over a wide gap to the last bars
-
-  // With a margin for the longest bars and for those at either end.
-  void cut_out() {
-    const auto [left, right] =
-        std::minmax({stripes_.across.from / across_per_column(), stripes_.across.to / across_per_column()});
-    const auto [from, to] =
-        std::minmax({row_of(stripes_.across.from, stripes_.along.from), row_of(stripes_.across.from, stripes_.along.to),
-                     row_of(stripes_.across.to, stripes_.along.from), row_of(stripes_.across.to, stripes_.along.to)});
-    left_ = static_cast<int>(left) - side_margin();
-    top_ = std::max(from - margin_, 0);
-    const int bottom = std::min(to + margin_, lie_ ? page_.width() : page_.height());
-    shades_.Create({static_cast<int>(right) + side_margin() - left_, std::max(bottom - top_, 0)}, {}, 8);
-    measure_lean(shades_.width());
-    for (int row = 0; row < shades_.height(); ++row) {
-      for (int column = 0; column < shades_.width(); ++column)
-        shades_.row(row)[column] = shade_at(across_at(column, row), row);
-    }
-  }
-
-  // Slopes tell the direction of hard edges but roughly, and in a photograph taken at a slant each bar leans another
-  // way. So the shades near both ends of the bars are matched, those of the left half and those of the right.
-  void measure_lean(int width) {
-    constexpr double matched_share = 0.35;  // of a bar, from its middle
-    constexpr double max_lean = 0.1;
-    lean_.assign(width + 1, 0);
-    const int reach = static_cast<int>(matched_share * stripes_.length);
-    const int furthest = static_cast<int>(std::ceil(2 * reach * max_lean));
-    const auto shades_at = [&](int rows_from_middle) {
-      std::vector<int> shades(width);
-      for (int column = 0; column < width; ++column) {
-        const int row = middle_row(column) + rows_from_middle;
-        shades[column] = shade_at(across_at(column, row), row);
-      }
-      return shades;
-    };
-    const std::vector<int> upper = shades_at(-reach);
-    const std::vector<int> lower = shades_at(reach);
-    const auto lean_between = [&](int from, int to) {
-      std::int64_t least = std::numeric_limits<std::int64_t>::max();
-      int best = 0;
-      for (int i = 0; i <= 2 * furthest; ++i) {
-        const int shift = i % 2 == 0 ? i / 2 : -(i + 1) / 2;
-        std::int64_t difference = 0;
-        for (int column = from; column < to; ++column) difference += std::abs(upper[column] - lower[column + shift]);
-        if (difference < least) {
-          least = difference;
-          best = shift;
-        }
-      }
-      return best / (2.0 * reach);
-    };
-    const int middle = width / 2;
-    const double left = lean_between(side_margin(), middle);
-    const double right = lean_between(middle, width - side_margin());
-    const double half = middle - side_margin();
-    for (int column = 0; column <= width; ++column)
-      lean_[column] = (left + right) / 2 + (right - left) * (column - middle) / half;
-  }
-
-  int across_at(int column, int row) const {
-    const double slope = (lie_ ? stripes_.dx : stripes_.dy) / across_per_column();
-    return left_ + column +
-           static_cast<int>(std::lround(lean_[column] * (row - middle_row(column)) - slope * (top_ + row)));
-  }
-
-  int shade_at(int across, int row) const {
-    const int value = lie_ ? page_.GetPixel(top_ + row, across) : page_.GetPixel(across, top_ + row);
-    return value < 0 ? 255 : is_bilevel() ? 255 * (1 - value) : value;
-  }
-
   void find_bars() {
-    const int radius = static_cast<int>(stripes_.length / 4) + 2;
+    const int radius = static_cast<int>(stripes_.length() / 4) + 2;
     paper_ = local_minimum(local_maximum(shades_, radius), radius);
     ink_ = paper_;
     for (int row = 0; row < ink_.height(); ++row) {
       for (int column = 0; column < ink_.width(); ++column) ink_.row(row)[column] -= shades_.row(row)[column];
     }
     // In a photograph the bars are not quite parallel.
-    const int length = static_cast<int>(stripes_.length / 2);
+    const int length = static_cast<int>(stripes_.length() / 2);
     bars_ = ink_;
     widen(ink_, 1 + length / 40, bars_);
     keep_long_strokes(bars_, length);
@@ -166,37 +110,21 @@ class UprightStripes {
     return bar > most_noise && bar >= min_share * ink_.row(row)[column];
   }
 
-  int middle_row(int column) const {
-    const double middle = (stripes_.along.from + stripes_.along.to) / 2;
-    return row_of((left_ + column) * across_per_column(), middle);
-  }
-
-  struct Rows {
-    int top = 0;
-    int bottom = 0;
-    int length() const { return bottom - top; }
-  };
-
   // That part of the column's bar which runs through the middle of the stripes.
   Rows bar_at(int column) const {
-    int top = std::clamp(middle_row(column), 0, shades_.height() - 1);  // a code may run off the page
+    int top = std::clamp(stripes_.middle_row(column), 0, shades_.height() - 1);  // a code may run off the page
     int bottom = top;
     while (top > 0 && is_bar(column, top - 1)) --top;
     while (bottom < shades_.height() && is_bar(column, bottom)) ++bottom;
     return {top, bottom};
   }
 
-  bool runs_on(const Rows& bar) const {
-    const int page_end = lie_ ? page_.width() : page_.height();
-    return (top_ > 0 && bar.top == 0) || (top_ + shades_.height() < page_end && bar.bottom == shades_.height());
-  }
-
   // Only the middle of the stripes counts, for text may be close to their ends.
   bool is_dark(int column) const {
     constexpr double counted_share = 0.7;
     constexpr int min_contrast = 60;
-    const int centre = middle_row(column);
-    const int reach = static_cast<int>(counted_share / 2 * stripes_.length);
+    const int centre = stripes_.middle_row(column);
+    const int reach = static_cast<int>(counted_share / 2 * stripes_.length());
     int balance = 0;
     for (int row = std::max(centre - reach, 0); row < std::min(centre + reach + 1, shades_.height()); ++row)
       balance += ink_.row(row)[column] >= min_contrast ? 1 : -1;
@@ -206,8 +134,7 @@ class UprightStripes {
   int usual_ink(int column, const Rows& rows) const {
     std::vector<int> inks;
     for (int row = rows.top; row < rows.bottom; ++row) inks.push_back(ink_.row(row)[column]);
-    std::ranges::nth_element(inks, inks.begin() + std::ssize(inks) / 2);
-    return inks[inks.size() / 2];
+    return median(inks);
   }
 
   // Whether some of the column is much darker than the blur that may lie all along it.
@@ -222,14 +149,8 @@ class UprightStripes {
 
   double share_of_crossed_gaps() const;
 
-  CImage& page_;
-  const Stripes stripes_;
-  const bool lie_;
-  const int margin_;
-  int left_ = 0;
-  int top_ = 0;
-  std::vector<double> lean_;  // of each column, beside that of the stripes on average
-  CImage shades_;
+  UprightStripes& stripes_;
+  const CImage& shades_;
   CImage paper_;
   CImage ink_;   // how much darker than the paper
   CImage bars_;  // the ink that is part of a long upright stroke
@@ -237,12 +158,12 @@ class UprightStripes {
 
 // Nothing crosses the gaps of a code. The stems of tall letters are bars, too, but there are serifs and crossbars
 // between them.
-double UprightStripes::share_of_crossed_gaps() const {
+double DarkBars::share_of_crossed_gaps() const {
   int crossed = 0;
   int columns = 0;
   int last = -1;
   Rows last_bar;
-  for (int column = side_margin(); column < shades_.width() - side_margin(); ++column) {
+  for (int column = stripes_.first_column(); column < stripes_.end_column(); ++column) {
     if (!is_dark(column)) continue;
     const Rows bar = bar_at(column);
     Rows rows{std::max(bar.top, last_bar.top), std::min(bar.bottom, last_bar.bottom)};
@@ -264,9 +185,7 @@ double UprightStripes::share_of_crossed_gaps() const {
 // widths of bars and gaps vary by 0.46 or more, of hatching and staves by less, and 0.38 or more of the area is dark,
 // but less of a ruled form. Of the bars, 0.82 or more are equally long, but 0.79 of a chart's at most. Of the gaps, ink
 // crosses 0.2 at most in a blurred code, but 0.27 or more between tall letters.
-bool UprightStripes::are_bar_code() const {
-  constexpr int min_bars = 14;
-  constexpr double min_variety = 0.35;
+bool DarkBars::are_bar_code() const {
   constexpr double min_dark_share = 0.35;
   constexpr double min_alike = 0.8;
   constexpr double max_crossed_gaps = 0.15;
@@ -274,7 +193,7 @@ bool UprightStripes::are_bar_code() const {
   std::vector<int> lengths;
   int start = -1;
   bool in_bar = false;
-  for (int column = side_margin(); column < shades_.width() - side_margin(); ++column) {
+  for (int column = stripes_.first_column(); column < stripes_.end_column(); ++column) {
     const bool is_in_bar = is_dark(column);
     if (is_in_bar) lengths.push_back(bar_at(column).length());
     if (is_in_bar == in_bar) continue;
@@ -282,47 +201,271 @@ bool UprightStripes::are_bar_code() const {
     start = column;
     in_bar = is_in_bar;
   }
-  if (std::ssize(widths) < 2 * min_bars - 1) return false;
-  std::ranges::nth_element(lengths, lengths.begin() + std::ssize(lengths) / 2);
-  const int usual = lengths[lengths.size() / 2];
+  if (std::ssize(widths) < 2 * fewest_bars - 1) return false;
+  const int usual = median(lengths);
   const auto alike =
       std::ranges::count_if(lengths, [&](int length) { return std::abs(length - usual) <= 1 + usual / 8; });
-  const double count = std::ssize(widths);
-  const double mean = std::accumulate(widths.begin(), widths.end(), 0.0) / count;
-  double squares = 0;
-  for (const int width : widths) squares += (width - mean) * (width - mean);
-  const double dark_share = static_cast<double>(lengths.size()) / (count * mean);
-  return std::sqrt(squares / count) >= min_variety * mean && dark_share >= min_dark_share &&
+  const int whole_width = std::accumulate(widths.begin(), widths.end(), 0);
+  const double dark_share = static_cast<double>(lengths.size()) / whole_width;
+  return are_varied(widths) && dark_share >= min_dark_share &&
          static_cast<double>(alike) >= min_alike * static_cast<double>(lengths.size()) &&
          share_of_crossed_gaps() <= max_crossed_gaps;
 }
 
 // Large letters may stand beside a low code, and the sides of a frame that runs on, so only strokes of its length go
 // there. Above and below, letters may be as close as the strokes are long, so none goes beyond the bars about it.
-void UprightStripes::wipe() {
+void DarkBars::wipe() {
   constexpr double full_length = 0.8;
   const int width = shades_.width();
-  const int reach = static_cast<int>(stripes_.length / 8);  // to a whole bar from what blur has left of another
+  const int reach = static_cast<int>(stripes_.length() / 8);  // to a whole bar from what blur has left of another
   std::vector<Rows> bars(width);
   for (int column = 0; column < width; ++column) bars[column] = bar_at(column);
   for (int column = 0; column < width; ++column) {
     Rows wiped = bars[column];
-    if (column >= side_margin() && column < width - side_margin()) {
+    if (column >= stripes_.first_column() && column < stripes_.end_column()) {
       for (int near = column - reach; near <= column + reach; ++near) {
         if (bars[near].length() > 0)
           wiped = {std::min(wiped.top, bars[near].top), std::max(wiped.bottom, bars[near].bottom)};
       }
-    } else if (wiped.length() < full_length * stripes_.length || runs_on(wiped)) {
+    } else if (wiped.length() < full_length * stripes_.length() || stripes_.runs_on(wiped.top, wiped.bottom)) {
       continue;
     }
     for (int row = wiped.top; row < wiped.bottom; ++row) {
-      if (!is_bar(column, row)) continue;
-      const int colour = is_bilevel() ? 0 : paper_.row(row)[column];
-      const int from = across_at(column, row);
-      for (int across = from; across < std::max(across_at(column + 1, row), from + 1); ++across)
-        lie_ ? page_.SetPixel(top_ + row, across, colour) : page_.SetPixel(across, top_ + row, colour);
+      if (is_bar(column, row)) stripes_.paint(column, row, paper_.row(row)[column]);
     }
   }
+}
+
+// White bars on a dark label. The ground closes each of them in, and nothing else is in or between them. The white rows
+// of a form or a table hold dark text, though perhaps far from where the stripes were found.
+class WhiteBars {
+ public:
+  explicit WhiteBars(UprightStripes& stripes) : stripes_(stripes), shades_(stripes.shades()) {}
+
+  bool lie_on_dark_ground() const;  // quick
+  bool are_bar_code();
+  void wipe();
+
+ private:
+  int row_by_middle(int column, int rows_below) const {
+    return std::clamp(stripes_.middle_row(column) + rows_below, 0, shades_.height() - 1);
+  }
+
+  // So far from the ground's shade to that of the bars, or 0 if they hardly differ.
+  int shade_between(double way) const;
+  bool find_longest_row();
+  // So many that there is a bar among them.
+  std::pair<int, int> columns_near(int column) const {
+    return {std::max(column - length_ / 2, from_), std::min(column + length_ / 2, to_)};
+  }
+  void find_ends();
+  bool are_crossed() const;
+  bool hold_text() const;
+  std::vector<int> shades_beyond_ends() const;
+
+  bool is_whole(const Component& mark) const { return 8 * mark.box.height() >= 7 * length_ - 8; }
+
+  // Some bars may reach down between the figures. A stripe that runs on may hold text further on.
+  bool may_be_bar(const Component& mark) const {
+    return mark.box.top > 0 && mark.box.bottom < shades_.height() && 3 * mark.box.height() <= 4 * length_ + 3 &&
+           mark.box.width() <= length_;
+  }
+
+  bool is_in_code(const Component& mark) const {
+    const int column = mark.box.centre_x();
+    return column >= from_ && column < to_ && ends_[column - from_].contains(mark.box.centre_y());
+  }
+
+  // Blur breaks and joins bars, but what is left of them and of the gaps still runs along them.
+  bool is_text(const Component& mark) const {
+    constexpr int largest_speck = 5;
+    return mark.area > largest_speck && mark.box.height() < 3 * mark.box.width() && !is_whole(mark) && is_in_code(mark);
+  }
+
+  // Blur may join them to the bars above. Bars that reach down between the figures are thin.
+  bool is_joined_figure(const Component& mark, int row) const {
+    const int slack = 1 + length_ / 40;
+    const Rows& ends = ends_[mark.box.centre_x() - from_];
+    return 10 * mark.box.width() > length_ && !Rows{ends.top - slack, ends.bottom + slack}.contains(row);
+  }
+
+  static constexpr double bar_limit = 0.4;  // thin bars are blurred to half the shade of wide ones
+
+  UprightStripes& stripes_;
+  const CImage& shades_;
+  std::optional<Components> light_;
+  std::vector<const Component*> in_middle_;  // the light one halfway along the stripes, by column
+  int length_ = 0;                           // of most bars
+  int from_ = 0;                             // the columns from the first bar to the last
+  int to_ = 0;
+  std::vector<Rows> ends_;  // of most bars near each of these columns
+};
+
+int WhiteBars::shade_between(double way) const {
+  constexpr int min_contrast = 60;
+  PixelCounts counts{};
+  for (int column = stripes_.first_column(); column < stripes_.end_column(); ++column)
+    ++counts[shades_.row(row_by_middle(column, 0))[column]];
+  const int ground = level_fractile(counts, 0.1);
+  const int bars = level_fractile(counts, 0.9);
+  return bars - ground < min_contrast ? 0 : static_cast<int>(std::lround(ground + way * (bars - ground)));
+}
+
+bool WhiteBars::lie_on_dark_ground() const {
+  const int limit = shade_between(0.5);
+  const int beyond = static_cast<int>(5 * stripes_.length() / 8) + 4;
+  int balance = 0;
+  for (int column = stripes_.first_column(); column < stripes_.end_column(); ++column) {
+    for (const int rows : {-beyond, beyond})
+      balance += shades_.row(row_by_middle(column, rows))[column] < limit ? 1 : -1;
+  }
+  return balance > 0;
+}
+
+// Letters or the side of the label may stand beside the code.
+bool WhiteBars::find_longest_row() {
+  light_.emplace(ImageCutThreshold(shades_, shade_between(bar_limit)), false);
+  std::vector<int> lengths;
+  for (int column = 0; column < shades_.width(); ++column) {
+    const int number = light_->at(column, row_by_middle(column, 0));
+    in_middle_.push_back(number < 0 ? nullptr : &(*light_)[number]);
+    if (number >= 0 && column >= stripes_.first_column() && column < stripes_.end_column())
+      lengths.push_back((*light_)[number].box.height());
+  }
+  if (lengths.empty()) return false;
+  length_ = median(lengths);
+
+  int from = -1;
+  int to = 0;
+  for (int column = 0; column < shades_.width(); ++column) {
+    const Component* mark = in_middle_[column];
+    if (mark && !may_be_bar(*mark)) from = -1;
+    if (!mark || !may_be_bar(*mark) || !is_whole(*mark)) continue;
+    if (from < 0 || 3 * (column - to) > length_) from = column;
+    to = column + 1;
+    if (to - from > to_ - from_) {
+      from_ = from;
+      to_ = to;
+    }
+  }
+  return to_ > from_;
+}
+
+void WhiteBars::find_ends() {
+  std::vector<int> tops;
+  std::vector<int> bottoms;
+  for (int column = from_; column < to_; ++column) {
+    tops.clear();
+    bottoms.clear();
+    const auto [from, to] = columns_near(column);
+    for (int near = from; near < to; ++near) {
+      const Component* mark = in_middle_[near];
+      if (!mark || !is_whole(*mark)) continue;
+      tops.push_back(mark->box.top);
+      bottoms.push_back(mark->box.bottom);
+    }
+    ends_.push_back({median(tops), median(bottoms)});
+  }
+}
+
+// Tall narrow capitals stand as close as bars, but their feet, slants and crossbars run into the gaps. The columns at
+// the edges of bars don't count, for bars may lean. Of the others, 0.03 at most were crossed in all but 7 of 330 codes,
+// 0.06 or more in capitals.
+bool WhiteBars::are_crossed() const {
+  constexpr double max_crossed = 0.05;
+  constexpr double max_speckled = 0.05;  // of a column
+  const int limit = shade_between(bar_limit);
+  std::vector<double> light;  // the share of each column
+  for (int column = from_; column < to_; ++column) {
+    const Rows& ends = ends_[column - from_];
+    const int blur = 2 + ends.length() / 16;
+    int count = 0;
+    for (int row = ends.top + blur; row < ends.bottom - blur; ++row) count += shades_.row(row)[column] >= limit;
+    light.push_back(static_cast<double>(count) / std::max(ends.length() - 2 * blur, 1));
+  }
+  const auto is_bar = [&](std::size_t column) { return light[column] > 0.5; };
+  int inner = 0;
+  int crossed = 0;
+  for (std::size_t i = 1; i + 1 < light.size(); ++i) {
+    if (is_bar(i - 1) != is_bar(i) || is_bar(i + 1) != is_bar(i)) continue;
+    ++inner;
+    crossed += std::min(light[i], 1 - light[i]) > max_speckled;
+  }
+  return crossed >= max_crossed * inner;
+}
+
+// Letters may be pale, dim or blurred. Noise in photographs made up 0.15 of the contrast at most.
+bool WhiteBars::hold_text() const {
+  const auto shows_text = [&](double way, bool is_dark) {
+    return std::ranges::any_of(Components(ImageCutThreshold(shades_, shade_between(way)), is_dark),
+                               [&](const Component& mark) { return is_text(mark); });
+  };
+  return std::ranges::any_of(std::array{0.2, 0.35, 0.5},
+                             [&](double way) { return shows_text(way, false) || shows_text(1 - way, true); });
+}
+
+bool WhiteBars::are_bar_code() {
+  constexpr double min_whole = 0.8;
+  if (!find_longest_row()) return false;
+  std::vector<int> bars;  // their widths
+  std::vector<int> gaps;
+  int whole = 0;
+  for (int column = from_; column < to_; ++column) {
+    const Component* mark = in_middle_[column];
+    std::vector<int>& widths = mark ? bars : gaps;
+    if (column == from_ || !mark != !in_middle_[column - 1]) widths.push_back(0);
+    ++widths.back();
+    whole += mark && is_whole(*mark);
+  }
+  if (std::ssize(bars) < fewest_bars || !are_varied(bars) || !are_varied(gaps)) return false;
+  if (whole < min_whole * std::accumulate(bars.begin(), bars.end(), 0)) return false;
+  find_ends();
+  return !are_crossed() && !hold_text();
+}
+
+// Most of what lies there is ground, even if there is text.
+std::vector<int> WhiteBars::shades_beyond_ends() const {
+  const int distance = 5 + length_ / 40;
+  std::vector<int> result;
+  std::vector<int> shades;
+  for (int column = from_; column < to_; ++column) {
+    shades.clear();
+    const auto [from, to] = columns_near(column);
+    for (int near = from; near < to; ++near) {
+      const Rows& ends = ends_[near - from_];
+      for (const int row : {ends.top - distance, ends.bottom + distance})
+        shades.push_back(shades_.row(std::clamp(row, 0, shades_.height() - 1))[near]);
+    }
+    result.push_back(median(shades));
+  }
+  return result;
+}
+
+void WhiteBars::wipe() {
+  constexpr int soft_edge = 2;
+  CImage wiped(shades_.size(), {}, 1);
+  light_->for_each_run([&](int number, int row, const PixelRun& run) {
+    const Component& mark = (*light_)[number];
+    if (is_in_code(mark) && may_be_bar(mark) && !is_joined_figure(mark, row))
+      fill_bits(wiped.row(row), run.start, run.end, true);
+  });
+  for (int i = 0; i < soft_edge; ++i) ImgDilatation8(wiped);
+  const std::vector<int> ground = shades_beyond_ends();
+  for (int row = 0; row < wiped.height(); ++row) {
+    for (int column = 0; column < wiped.width(); ++column) {
+      if (bit_at(wiped.row(row), column))
+        stripes_.paint(column, row, ground[std::clamp(column, from_, to_ - 1) - from_]);
+    }
+  }
+}
+
+template <typename Bars>
+bool wipe_if_code(CImage& page, const Stripes& stripes) {
+  UprightStripes on_page(page, stripes);
+  Bars bars(on_page);
+  if (!bars.are_bar_code()) return false;
+  bars.wipe();
+  return true;
 }
 
 }  // namespace
@@ -334,11 +477,13 @@ bool wipe_bar_codes(CImage& page) {
   for (const int factor : {step, 2 * step}) {
     CImage sample = sampled(page, factor);
     for (const Stripes& stripes : find_stripes(sample)) {
-      if (!UprightStripes(sample, stripes).are_bar_code()) continue;
-      UprightStripes on_page(page, stripes.scaled(factor));
-      if (!on_page.are_bar_code()) continue;
-      on_page.wipe();
-      found = true;
+      UprightStripes on_sample(sample, stripes);
+      const Stripes on_page = stripes.scaled(factor);
+      if (WhiteBars(on_sample).lie_on_dark_ground() && wipe_if_code<WhiteBars>(page, on_page)) {
+        found = true;
+      } else if (DarkBars(on_sample).are_bar_code() && wipe_if_code<DarkBars>(page, on_page)) {
+        found = true;
+      }
     }
   }
   return found;

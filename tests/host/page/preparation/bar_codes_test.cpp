@@ -66,7 +66,7 @@ CImage fanned_out(const CImage& page, double lean_at_sides) {
 
 std::uint32_t ink_of(const CImage& page) { return ImageHistogram(ImageCutThreshold(page, 128))[1]; }
 
-// Some tips of blurred bars may be left.
+// Some tips of blurred bars may be left. A black label has white bars.
 TEST(BarCodes, GoAtAnyAngleAndTheFiguresBelowStay) {
   const struct {
     double angle;
@@ -81,9 +81,14 @@ TEST(BarCodes, GoAtAnyAngleAndTheFiguresBelowStay) {
       *image = turned(*image, angle);
       for (int i = 0; i < blurs; ++i) *image = sharpened(*image, -1);
     }
+    CImage label = page;
+    label.InvertRect();
     EXPECT_TRUE(wipe_bar_codes(page)) << angle;
+    EXPECT_TRUE(wipe_bar_codes(label)) << angle;
+    label.InvertRect();
     const double ink = ink_of(figures);
     EXPECT_NEAR(ink_of(page), ink, 0.05 * ink) << angle;
+    EXPECT_NEAR(ink_of(label), ink, 0.05 * ink) << angle;
   }
 }
 
@@ -104,11 +109,14 @@ TEST(BarCodes, LettersCloseAboveLowBarsStay) {
 }
 
 TEST(BarCodes, GoFromABilevelPage) {
-  CImage page = blank_page();
-  draw_code(page, 100, 100, 3);
-  page = ImageCutThreshold(page, 128);
-  EXPECT_TRUE(wipe_bar_codes(page));
-  EXPECT_EQ(ImageHistogram(page)[1], 0U);
+  for (const bool is_label : {false, true}) {
+    CImage page = blank_page();
+    draw_code(page, 100, 100, 3);
+    page = ImageCutThreshold(page, 128);
+    if (is_label) page.InvertRect();
+    EXPECT_TRUE(wipe_bar_codes(page));
+    EXPECT_EQ(ImageHistogram(page)[is_label ? 0 : 1], 0U);
+  }
 }
 
 // As a till prints a heading: each dot of its letters is three times as high as wide.
@@ -129,8 +137,8 @@ CImage tall_capitals() {
   return page;
 }
 
-// Capitals full of stems, as in "ILLUMINATI", a dense table, one with tinted rows, one with rows of many heights,
-// white rows on a dark ground, and the bars of a chart.
+// Capitals full of stems, as in "ILLUMINATI", a dense table, one with tinted rows, one with rows of many heights, and
+// the bars of a chart.
 TEST(BarCodes, StemsRulesAndChartsAreNone) {
   CImage capitals = blank_page();
   for (int i = 0; i < 30; ++i) {
@@ -155,17 +163,48 @@ TEST(BarCodes, StemsRulesAndChartsAreNone) {
   for (const int x : {50, 350, 847}) draw_box(rows, {x, 60, x + 3, 640});
   CImage chart = blank_page();
   for (int i = 0; i < 30; ++i) draw_box(chart, {60 + 24 * i, 150 + i * 37 % 200, 60 + 24 * i + (i % 3 ? 8 : 16), 600});
-  CImage white_rows = blank_page();
-  draw_box(white_rows, {30, 30, 870, 670}, 30);
-  for (int y = 60; y < 640; y += 30) {
-    draw_box(white_rows, {50, y, 850, y + 20}, white);
-    draw_figures(white_rows, 60, y + 6, 1);
-  }
   CImage heading = tall_capitals();
-  for (CImage* page : {&capitals, &heading, &table, &tinted, &rows, &white_rows, &chart}) {
+  for (CImage* page : {&capitals, &heading, &table, &tinted, &rows, &chart}) {
     const std::uint32_t ink = ink_of(*page);
     EXPECT_FALSE(wipe_bar_codes(*page));
     EXPECT_EQ(ink_of(*page), ink);
+  }
+}
+
+// As in "UHIUHI", with stems of two widths.
+CImage narrow_capitals() {
+  CImage page = blank_page();
+  for (int i = 0, x = 40; x < 800; x += i % 3 == 2 ? 16 : 40, ++i) {
+    draw_box(page, {x, 200, x + 10, 320});
+    if (i % 3 == 2) continue;
+    draw_box(page, {x + 30, 200, x + 34, 320});
+    const int bar = i % 3 == 0 ? 308 : 270;
+    draw_box(page, {x, bar, x + 34, bar + 12});
+  }
+  return page;
+}
+
+// Pale words at one end of white fields, tall narrow capitals and a fence. But for the words, the fields would pass
+// for a code.
+TEST(BarCodes, WordsInWhiteFieldsWhiteLettersAndFencesStay) {
+  constexpr int dark = 30;
+  constexpr int pale = 170;
+  CImage fields = blank_page();
+  draw_box(fields, fields.bounds(), dark);
+  CImage fence = fields;
+  for (int i = 0, y = 40; y < 620; ++i) {
+    const int bottom = y + 10 + 12 * (i % 3);
+    draw_box(fields, {50, y, 850, bottom}, white);
+    draw_box(fields, {60, y + 2, 68, y + 8}, pale);
+    y = bottom + (i % 2 == 0 ? 4 : 12);
+  }
+  for (int x = 100; x < 600; x += 12) draw_box(fence, {x, 200, x + 9, 400}, white);
+  CImage letters = narrow_capitals();
+  letters.InvertRect();
+  for (CImage* page : {&fields, &letters, &fence}) {
+    const PixelCounts before = ImageHistogram(*page);
+    EXPECT_FALSE(wipe_bar_codes(*page));
+    EXPECT_EQ(ImageHistogram(*page), before);
   }
 }
 
