@@ -189,11 +189,17 @@ TEST_F(Spacing, TheRoomBehindAOneIsNoSureSpace) {
   }
 }
 
-// Read as a 1, the l of "9 l 55" fills less than the cell of a figure.
+// Read as a 1, the l of "9 l 55" fills less than the cell of a figure. In "9155" there may be as much room behind
+// the 1.
 TEST_F(Spacing, AUnitMayLookLikeAOne) {
+  const struct {
+    std::u16string_view reading;
+    std::vector<int> gaps;
+    const char* mended;
+  } cases[] = {{u"9155", {3, 3, 2}, "9 1 55"}, {u"9155", {2, 3, 2}, "9155"}, {u"9255", {3, 3, 2}, "9255"}};
   font_mgr.nfont_from_index(1)->space = {3, 5000, 1};
-  for (const auto& [reading, mended] : {std::pair(u"9155", "91 55"), {u"9255", "9255"}}) {
-    read(reading, {2, 3, 2});
+  for (const auto& [reading, gaps, mended] : cases) {
+    read(reading, gaps);
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), mended);
   }

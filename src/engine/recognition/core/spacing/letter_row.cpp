@@ -146,6 +146,11 @@ bool LetterRow::continues_code(int gap, double usual_space) const {
          distance(gap) <= max_distance * distances.mean();
 }
 
+bool LetterRow::follows_space_behind_figure(int gap, double usual_space) const {
+  constexpr double min_share = 0.75;  // of the usual space
+  return has(gap - 1) && ChrUIsDigit(letters_[gap - 1].ch) && width(gap - 1) >= min_share * usual_space;
+}
+
 // The dictionaries would part "www. site. org", as they know each of its words.
 bool LetterRow::is_in_address(int gap, double usual_space) const {
   constexpr double next_word = 0.75;        // of the usual space

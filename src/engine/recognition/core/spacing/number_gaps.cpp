@@ -122,6 +122,14 @@ bool is_usual_space(const PlacedChar& left, const PlacedChar& right) {
   return font && font->knows_spaces() && ink_gap(left, right) >= min_share * font->space.mean;
 }
 
+// As the l of "1 l 9,50" is. The 1 of "10.100.153.58" only has a space behind it, if at all.
+bool is_one_between_spaces(const PlacedChar& one, const PlacedChar& right) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(one.word->font);
+  if (!one.choice->is(u'1') || !font || !font->knows_spaces()) return false;
+  const LetterRow row(*one.word->first_break->line, one.word->font);
+  return row.follows_space_behind_figure(row.gap_between(one, right), font->space.mean);
+}
+
 }  // namespace
 
 bool are_in_adjacent_cells(float pitch, const PlacedChar& left, const PlacedChar& right) {
@@ -154,11 +162,9 @@ bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& rig
                       !is_inside_spaced_out_number(pitch, left, right);
   // The l of "8,77 l" and "1 l 9,50", read as a 1, is narrower than a figure's cell.
   const double min_distance = right.choice->is(u'1') ? distance_of_letter : distance_behind_letter;
-  const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
-  const bool follows_unit = left.choice->is(u'1') && font && font->knows_spaces();
-  const bool is_unit = (follows_unit || right.choice->is(u'1')) &&
-                       ((distance >= min_distance * pitch && is_as_wide_as_space(left, right)) ||
-                        (distance >= least_distance_of_letter * pitch && is_usual_space(left, right)));
+  const bool is_letter_apart = (distance >= min_distance * pitch && is_as_wide_as_space(left, right)) ||
+                               (distance >= least_distance_of_letter * pitch && is_usual_space(left, right));
+  const bool is_unit = is_letter_apart && (right.choice->is(u'1') || is_one_between_spaces(left, right));
   if ((is_far || is_unit) && !is_in_code_of_other_face(left, right))
     return edit.make_definite(left, right, is_far ? "digits far apart" : "1 that may be a unit");
   edit.close_gap(left, right, "digits of one number");
