@@ -3,8 +3,10 @@
 #include "host/page/preparation/rules/worn_rules.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <vector>
 
+#include "host/base/median.h"
 #include "host/image/image_ops.h"
 
 namespace zelk {
@@ -46,6 +48,19 @@ bool are_dashes(const Row& row, int text_height) {
   for (const tagRECT& mark : row) length += mark.width();
   length /= static_cast<double>(row.size()) * text_height;
   return row.size() >= min_dashes && length >= min_mean_length && length <= max_mean_length;
+}
+
+// The dots of letters are not.
+bool are_evenly_spaced(const Row& row) {
+  constexpr std::size_t min_marks = 15;
+  constexpr double min_even = 0.7;  // of the steps; some dashes are lost or run together
+  constexpr int tolerance = 4;      // one in so many parts of a step
+  if (row.size() < min_marks) return false;
+  std::vector<int> steps;
+  for (std::size_t i = 1; i < row.size(); ++i) steps.push_back(row[i].centre_x() - row[i - 1].centre_x());
+  const int usual = median_of(steps);
+  const auto even = std::ranges::count_if(steps, [&](int step) { return tolerance * std::abs(step - usual) <= usual; });
+  return static_cast<double>(even) >= min_even * static_cast<double>(steps.size());
 }
 
 // Links each mark with the nearest one before it at its height.
@@ -128,8 +143,8 @@ bool wipe_worn_rules(CImage& page, const Components& ink, int text_height) {
   const RowFinder finder(ink, page.size(), text_height);
   bool wiped = false;
   for (const Row& row : finder.rows()) {
-    if (!are_dashes(row, text_height) || !finder.stands_apart_from_text(row) || finder.belongs_to_letters(row))
-      continue;
+    if (!are_dashes(row, text_height) || !finder.stands_apart_from_text(row)) continue;
+    if (!are_evenly_spaced(row) && finder.belongs_to_letters(row)) continue;  // a rule may touch the lines about it
     for (const tagRECT& mark : row) {
       const tagRECT area = mark.grown(fringe, fringe);
       page.FillRect(&area, page.bits_per_pixel() == 1 ? 0 : 255);

@@ -39,5 +39,21 @@ TEST(WornRules, GoWithAllTheirPiecesButDashesAndDotsOfTextStay) {
   }
 }
 
+TEST(WornRules, MayNearlyTouchTheNextLineIfTheirDashesAreEven) {
+  constexpr int text_height = 24;
+  constexpr int marks = 20;
+  for (const int unevenness : {0, 12}) {
+    CImage page({800, 200}, {}, 1);
+    const auto draw = [&](const tagRECT& box) { page.FillRect(&box, 1); };
+    for (int i = 0; i < marks; ++i) {
+      const int left = 40 + 30 * i + i % 2 * unevenness;
+      draw({left, 100, left + 12, 104});
+      draw({left, 110, left + 12, 110 + text_height});
+    }
+    EXPECT_EQ(wipe_worn_rules(page, Components(page), text_height), unevenness == 0) << unevenness;
+    EXPECT_EQ(Components(page).size(), unevenness == 0 ? marks : 2 * marks) << unevenness;
+  }
+}
+
 }  // namespace
 }  // namespace zelk
