@@ -50,7 +50,7 @@ bool are_dashes(const Row& row, int text_height) {
   return row.size() >= min_dashes && length >= min_mean_length && length <= max_mean_length;
 }
 
-// The dots of letters are not.
+// The dots of letters seldom are.
 bool are_evenly_spaced(const Row& row) {
   constexpr std::size_t min_marks = 15;
   constexpr double min_even = 0.7;  // of the steps; some dashes are lost or run together
@@ -86,16 +86,20 @@ class RowFinder {
   }
 
   // The dots of "mining in cities" and Latvian macrons make a row, too. Those of an "ï" stand on either side of its
-  // stem.
+  // stem. A rule that touches the lines about it is even and passes over their spaces, while the tops of typewritten
+  // capitals, cut off by a white line, are even but stand over letters only.
   bool belongs_to_letters(const Row& row) const {
+    const bool is_even = are_evenly_spaced(row);
+    const double max_share = is_even ? 0.7 : 0.5;
     const auto reach = static_cast<int>(max_distance_from_letter * text_height_);
     const auto is_near_letter = [&](const tagRECT& mark) {
-      const tagRECT area{std::max(mark.left - mark.width(), 0), std::max(mark.top - reach, 0),
-                         std::min(mark.right + mark.width(), text_.width()),
-                         std::min(mark.bottom + reach, text_.height())};
+      const int margin = is_even ? 0 : mark.width();
+      const tagRECT area{std::max(mark.left - margin, 0), std::max(mark.top - reach, 0),
+                         std::min(mark.right + margin, text_.width()), std::min(mark.bottom + reach, text_.height())};
       return ImageHistogram(text_, &area)[1] > 0;
     };
-    return 2 * std::ranges::count_if(row, is_near_letter) > std::ssize(row);
+    const auto near = std::ranges::count_if(row, is_near_letter);
+    return static_cast<double>(near) > max_share * static_cast<double>(row.size());
   }
 
  private:
@@ -143,8 +147,8 @@ bool wipe_worn_rules(CImage& page, const Components& ink, int text_height) {
   const RowFinder finder(ink, page.size(), text_height);
   bool wiped = false;
   for (const Row& row : finder.rows()) {
-    if (!are_dashes(row, text_height) || !finder.stands_apart_from_text(row)) continue;
-    if (!are_evenly_spaced(row) && finder.belongs_to_letters(row)) continue;  // a rule may touch the lines about it
+    if (!are_dashes(row, text_height) || !finder.stands_apart_from_text(row) || finder.belongs_to_letters(row))
+      continue;
     for (const tagRECT& mark : row) {
       const tagRECT area = mark.grown(fringe, fringe);
       page.FillRect(&area, page.bits_per_pixel() == 1 ? 0 : 255);
