@@ -349,7 +349,9 @@ class CodeSearch {
       ink_.InvertRect();
     }
     const Texture texture = texture_of(ink_, area, core);
-    if (texture.regularity >= min_rough_regularity) bar_ = texture.mean_bar;
+    if (texture.regularity < min_rough_regularity) return;
+    bar_ = texture.mean_bar;
+    contrast_ = contrast_in(shades_, nullptr);
   }
 
   // Fills the gaps between the cells, which joins no lines of text to them unless they are very close, and looks at the
@@ -430,7 +432,7 @@ class CodeSearch {
     AndImgs(cells, area);
     const double dark = static_cast<double>(ImageHistogram(cells)[1]) / ImageHistogram(area)[1];
     if (dark < min_dark || dark > max_dark || fullness(area) < min_fullness) return false;
-    if (!is_bilevel() && contrast_in(shades_, &box) < min_contrast * contrast_in(shades_, nullptr)) return false;
+    if (!is_bilevel() && contrast_in(shades_, &box) < min_contrast * contrast_) return false;
     const auto may_be_code = [](const Texture& texture) {
       return texture.mean_bar >= least_bar && texture.regularity >= min_regularity && texture.variety >= min_variety &&
              texture.variety <= max_variety;
@@ -508,7 +510,8 @@ class CodeSearch {
   tagRECT place_;
   CImage shades_;
   CImage ink_;
-  double bar_ = 0;  // the mean length of a run of ink; 0 where there is no code for sure
+  double bar_ = 0;    // the mean length of a run of ink; 0 where there is no code for sure
+  int contrast_ = 0;  // of the whole piece
 };
 
 }  // namespace
