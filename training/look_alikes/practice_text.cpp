@@ -191,7 +191,9 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
     for (std::u16string& pattern : pattern_lines(topic.patterns)) patterns.add(std::move(pattern));
   }
 
-  Texts latin_names;
+  // "Ilic" and "Illy" stand in texts of all languages, and begin like a word with an l.
+  constexpr std::size_t names_with_i = 15;  // of a language
+  Texts foreign_names;
   std::vector<LANGUAGES> codes{LANGUAGES::english};
   std::ranges::copy(translated_languages(), std::back_inserter(codes));
   for (const LANGUAGES code : codes) {
@@ -221,7 +223,11 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
       language.grammar.add("Name", name);
       language.grammar.add("NAME", in_capitals(name));
     }
+    const auto begins_with_i = [](const std::u16string& name) { return name.starts_with(u'I'); };
+    std::ranges::copy(pool.names | std::views::filter(begins_with_i) | std::views::take(names_with_i),
+                      std::back_inserter(foreign_names));
   }
+  for (Language& language : languages) language.grammar.add("Name", foreign_names);
   add_listings();
 }
 

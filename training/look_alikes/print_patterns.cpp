@@ -324,7 +324,14 @@ constexpr PatternTopic topics[] = {
 {Illy|Ilić|Ilona|Ihor|Ikea|Ilse|Ilya|Ilija|Illés|Ildikó|Ileana|Ilaria|Ilmari|Ilze|Ilva} <Name>{,|.| <word>| <n>|}
 {LONDON|TOKYO|OSLO|BERLIN|MILANO|IO|I/O|IOM|OOM|ISO|LOGO|TOTAL|SOLO|ROBOT|KILO|<WORD>}{-|=| |: |_|}{^##|##|1##|10#|~|^0#|^1#|#}
 {und|oder|nicht|ist|ein|n.|i. O.|i.O.|IO|iO|n.i.O.|NIO|IO/NIO|IO|ok} {IO|I/O|OK|<acronym>}{,|.|:|;|-Port|-Karte|-Modul|-Link| <n>|}
-{#|}{AI|KI|IA|IoT|OCR|BI|UI|UX|API|OOP}{, |. | #| }{#|}{<word>|<Word>|AI|UI})"},
+{<word>|<Word>|No.|ID} <any code>{,|.|} <word>
+{#|}{AI|KI|IA|IoT|OCR|BI|UI|UX|API|OOP}{, |. | #| }{#|}{<word>|<Word>|AI|UI}
+{<Name>|<Word>|<Word> <Word>} {I|II|II|III|III|IV|VI|VII|VIII|XII|XIII}{,|.|;|:|)|}{ <word>| <Word>| <Name>|}
+{World War|<Word>|<Word> <Word>|<Name> <Name>|Part|Type} {II|III|II}{ <word>|,|.|;| <word> <word>|} <word>
+{<Word>|<Name>} {I|II|III|IV|VI|VII}, <Name> {I|II|III|IV|VI|VII}{,|.|} {<word>|<Name>}
+{H2O|CO2|H2O|O2|O3|NO2|SO2|N2O|H2O2|NaCl|HCl|KOH|CaO|MgO|K2O}{, | und | and | et | + | → | = |/}{H2O|CO2|H2O|O2|O3|NO2|SO2|N2O|H2O2|NaCl|HCl|KOH|CaO|MgO|K2O}{,|.|;| <word>|}
+{~|~#|1|10|0,5|1,5|0.5|100}{ |}l{,|.|;|)| <word>| / |, }{~|~#|1|10|}
+{<word>|<Word>} l{, <word>| <word>|. <Word>})"},
     {"lists",
      uR"(<Name>, <Name>, <Name>
 <Name>, <Name>, <Name>, <Name>
@@ -381,6 +388,7 @@ constexpr PatternTopic topics[] = {
     {"abbreviations",
      uR"(<short caps>
 <short caps>{,|.|:|;|)} <word>
+{<word> |<Name> |(|}{^^|^^^|^}I{,|.|;|)|} {<word>|<Word>|<Name>}
 <Name> <short caps>{,|.|} <Name>
 <Name> <Name> <short caps> {~#|<city>|<Name>}
 <Name>{,|.|:} <short caps>{,|.|:} <Name>
@@ -474,6 +482,7 @@ constexpr PatternTopic topics[] = {
 <day> <Month> <year>
 <day> <Month> <year>
 <day>. <Month> <year>
+<day>.{<Month>|<Mon>|<Mon>.}{ <year>|}
 <Month> <day>, <year>
 <Month> <day>, <year>
 <Month> <year>
@@ -638,6 +647,15 @@ Rs. {10|~#|100|~00|1000|1,0~0}/-
 {up to|max.|min.|ca.|approx.|bis zu|≤|≥|<|>|about} {~|~#|1|10|100|~#0|1,5|0.5} {l|l|ml|m|kg|%|°C|cm|lm}{,|.|}
 {<n>|~#|10|100} % {wool|Wolle|lana|cotton|coton|Alkohol|vol|alcohol|oil|silk|nylon|polyester|acrylic|vill|ull|solids}
 {0|0|10|1|100|~#}{pt|cm|px|em|mm|%|dpi|m|in|V|s|W|°}{,|;|.| <word>|})"},
+    {"random codes",
+     uR"(<any code>
+<any code>
+<any code>, <any code>
+<any code>, <any code>, <any code>
+<any code>{-| }<any code>
+<any code>-<any code>-<any code>
+{<any>|#}<any><any><any>{-| }<any><any><any><any>{-| }<any><any><any><any>{{-| }<any><any><any><any>|}
+{<word>|<Word>|No.|ID|<WORD>} <any code>{,|.|} {<word>|<Word>|<WORD>})"},
     {"codes",
      uR"(<letters><figures>
 <letters><figures>
@@ -849,6 +867,8 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 "{<part>|id|url|total|list|lol|col|level|il|l}": {"<part>"|0|1|10|null|false|0.1|[0, 1]|~#|{}}{,|}
 {$|%|@|&}{<part>|ENV|HOME|0|1|l|i|IO|ARGV|10}{{0}|[0]|[1]|}
 {sudo |}{apt|apt-get|pip|npm|yum|dnf|cargo} install {<part>|<part>-<part>|lib<part>~|python3-<part>|lib<part>1|lib<part>-dev}
+{'<word>'|"<word>"|‘<word>’|“<word>”|'<part>'|"<part>"|'len'|'list'|"label"|'line'|"left"|'link'|"id"|'in'|"index"|'int'|"item"}{,|:|)|]|.| <word>|}{ '<word>'| "<word>"| '<part>'|}
+{(|[|}'<part>', '<part>', '<word>'{)|]|}
 {chmod|umask} {0|}{644|755|100|600|700|111|022|001|010} <path>
 {f|g|h|y|φ|I|l}({x|0|1|t|l|i|n|10}) = {0|1|x + 1|10x|x² + 10|1/x|ln x|0.1|l|∑|∫}{;|}
 {=|}{SUM|SUMME|SOMME|IF|AVERAGE|ROUND|INDEX|VLOOKUP|COL|SUMIF|SOLL}({^1|^~}:{^10|^~#|^100|$^$10}){;0)|)|}
@@ -928,6 +948,9 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {I|II|III|IV|V|VI|VII|VIII}{.~|.1|.10|-~|/~|/20##|a|b|/II|, 1}
 (<roman>)
 (<small roman>)
+{I|II|III|IV|A|B|C|~|1|10|11|1#}.{~|1|10|11|1#}.{~|1|10|11}{.|} {<Word>|<Word> <word>|<Word> <word> <word>|<WORD>}
+{section|Section|Abschnitt|chapter|Teil|Part|point|see|vgl.|Sec.|§|kap.} {I|II|III|IV|A|~|1|10}.{~|1|10|1#}{.~|.1|.10|}{,|.|)|;| of| and| und|}
+{~|1|10|11|1#}.{~|1|10|11|1#}{, |; | |–}{~|1|10|11|1#}.{~|1|10|11|1#}
 <small roman>{.|)} <Word> <word>
 {p.|pp.|S.|s.|стр.|с.} {<small roman>|~#|1##|10|11|10–1#|~0–~1|1#1, ~#|l}{.|,|}
 {I.|II.|III.} {Allegro|Andante|Adagio|Allemande|Largo|Presto|Gigue|Lento|Finale|Introduction|<Word>}
