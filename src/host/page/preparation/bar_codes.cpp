@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "host/base/median.h"
 #include "host/base/vectorised.h"
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
@@ -52,12 +53,6 @@ void keep_long_strokes(CImage& ink, int length) {
     step = std::min(reached, length - reached);
     for (int y = height - 1; y >= step; --y) take_greatest(ink.row(y - step), ink.width(), ink.row(y));
   }
-}
-
-int median(std::vector<int>& values) {
-  const auto middle = values.begin() + std::ssize(values) / 2;
-  std::ranges::nth_element(values, middle);
-  return *middle;
 }
 
 constexpr int fewest_bars = 14;
@@ -134,7 +129,7 @@ class DarkBars {
   int usual_ink(int column, const Rows& rows) const {
     std::vector<int> inks;
     for (int row = rows.top; row < rows.bottom; ++row) inks.push_back(ink_.row(row)[column]);
-    return median(inks);
+    return median_of(std::move(inks));
   }
 
   // Whether some of the column is much darker than the blur that may lie all along it.
@@ -202,7 +197,7 @@ bool DarkBars::are_bar_code() const {
     in_bar = is_in_bar;
   }
   if (std::ssize(widths) < 2 * fewest_bars - 1) return false;
-  const int usual = median(lengths);
+  const int usual = median_of(lengths);
   const auto alike =
       std::ranges::count_if(lengths, [&](int length) { return std::abs(length - usual) <= 1 + usual / 8; });
   const int whole_width = std::accumulate(widths.begin(), widths.end(), 0);
@@ -333,7 +328,7 @@ bool WhiteBars::find_longest_row() {
       lengths.push_back((*light_)[number].box.height());
   }
   if (lengths.empty()) return false;
-  length_ = median(lengths);
+  length_ = median_of(std::move(lengths));
 
   int from = -1;
   int to = 0;
@@ -364,7 +359,7 @@ void WhiteBars::find_ends() {
       tops.push_back(mark->box.top);
       bottoms.push_back(mark->box.bottom);
     }
-    ends_.push_back({median(tops), median(bottoms)});
+    ends_.push_back({median_of(tops), median_of(bottoms)});
   }
 }
 
@@ -436,7 +431,7 @@ std::vector<int> WhiteBars::shades_beyond_ends() const {
       for (const int row : {ends.top - distance, ends.bottom + distance})
         shades.push_back(shades_.row(std::clamp(row, 0, shades_.height() - 1))[near]);
     }
-    result.push_back(median(shades));
+    result.push_back(median_of(shades));
   }
   return result;
 }

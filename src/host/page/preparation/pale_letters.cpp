@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <numeric>
 #include <optional>
+#include <utility>
 #include <vector>
 
+#include "host/base/median.h"
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/page/preparation/flatten.h"
@@ -51,10 +53,7 @@ std::optional<int> stroke_shade(const CImage& letter, int threshold) {
 
 int usual_shade(std::vector<std::optional<int>> shades) {
   std::erase(shades, std::nullopt);
-  if (shades.empty()) return white;
-  const auto middle = shades.begin() + std::ssize(shades) / 2;
-  std::ranges::nth_element(shades, middle);
-  return **middle;
+  return median_of(std::move(shades)).value_or(white);
 }
 
 CImage darkened(CImage letter, int shade, int usual) {

@@ -294,6 +294,7 @@ TEST_F(LanguagePack, AListedWordMayLackTheTailOfALetter) {
   worn.break_words(10);
   WORD_CH_LIST& readings = worn.word(0).hypotheses;
   for (const CLASSIFIER_NAME classifier : {CSEL, PCC, AMM}) worn.group(4).choices.emplace_back(u'v', classifier, 0);
+  worn.group(4).choices.emplace_back(u'y', CSEL, 1);  // it does not see tails
   const auto read = [&](std::u16string_view text, WordSource source, int last_lp) {
     std::vector<GRPNCH> pairs;
     for (std::size_t i = 0; i < text.size(); ++i) {

@@ -5,12 +5,14 @@
 #include <limits>
 #include <optional>
 #include <ranges>
+#include <utility>
 #include <vector>
 
 #include "engine/layout/records/clump_heights.h"
 #include "engine/layout/records/region_record.h"
 #include "host/base/arithmetic.h"
 #include "host/base/histogram.h"
+#include "host/base/median.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -68,9 +70,7 @@ std::optional<int> height_of_small_print(const CLUMP_LIST& clumps, int typical_h
   // The dashes between the rows of a receipt are fewer than its letters.
   const bool are_outnumbered = small_heights.size() <= std::max(min_letters, huge_letters.size());
   if (are_outnumbered || pairs_in_words(std::move(huge_letters)).empty()) return std::nullopt;
-  const auto middle = small_heights.begin() + std::ssize(small_heights) / 2;
-  std::ranges::nth_element(small_heights, middle);
-  return *middle;
+  return median_of(std::move(small_heights));
 }
 
 int nearest_occupied(const HISTOGRAM& heights, int height) {

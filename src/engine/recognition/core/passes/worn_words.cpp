@@ -25,8 +25,8 @@ constexpr int letters_per_worn_one = 5;
 constexpr int most_worn_letters = 3;
 // A shorter one may be a name: "Molina" and "JALAN" are no worn "Melina" and "JAPAN".
 constexpr int shortest_capitalised_word = 7;
-// In worn pages of four languages, letters that no classifier had offered put 4 shorter words right. They spoilt 6,
-// such as "shewn" and "visito", and turned 15 that were wrong anyway into other words, such as "kewts" into "newts".
+// For letters that no classifier has offered. Shorter words are spoilt by them more often than mended: "shewn" and
+// "visito" may stand as they are, and "kewts" may be anything but "newts".
 constexpr int shortest_guessed_word = 7;
 
 constexpr int max_lp_if_offered = -25000;  // one in two: another letter that the classifiers offer may be right

@@ -148,6 +148,12 @@ bool is_word_that_lost_tail(const WORD_CH& reading, const GRPNCH& letter) {
          lacks_tail(letter);
 }
 
+// CSEL does not see how far a letter reaches down. To it a clear "v" may as well be a "y", and "Harlev" and "Harley"
+// are both names.
+bool is_name_without_tail(const WORD_CH& reading, const GRPNCH& letter) {
+  return ChrUIsUpper(reading.string().front()) && lacks_tail(letter);
+}
+
 // Whether all classifiers see a letter that the reading has another one for, or cuts in two: "Ferková" is no "Perková",
 // and "kawi" no "kavvi". Whether a ring or a stroke is a letter or a figure is not for them to say. Nor is it on Greek
 // and Cyrillic pages, where answers are rewritten from one script into the other, and "м" and "т" may both be an "m".
@@ -170,7 +176,7 @@ bool loses_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
     const char16_t read = other->choice->get_ch();
     return other->choice->length() == 1 && read != letter && !ChrUIsDigit(read) &&
            shape_of({letter}) != shape_of({read}) && !is_word_that_lost_tail(reading, *other) &&
-           print.group->is_agreed(letter, read);
+           print.group->is_agreed(letter, is_name_without_tail(reading, *other) ? null_char : read);
   });
 }
 

@@ -10,6 +10,7 @@
 #include "engine/model/clump/clump.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/base/median.h"
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
 
@@ -59,12 +60,11 @@ void restore_grave_accents(const POLY_BASE_ILIST& regions) {
     }
   });
   if (breves.empty()) return;
-  const auto middle = breves.begin() + std::ssize(breves) / 2;
-  std::ranges::nth_element(breves, middle);
+  const double usual = median_of(std::move(breves));
   for (const auto& [pair, reading] : lone) {
     const auto reach = reach_of_accent(*pair->group);
     // Where the two touch, a lone "й" may only be the number of an item.
-    const bool is_grave = reach ? *reach <= widest_grave * *middle : !is_one_of(reading->string().back(), u".)");
+    const bool is_grave = reach ? *reach <= widest_grave * usual : !is_one_of(reading->string().back(), u".)");
     if (is_grave) read_as(u"ѝ", *pair, *reading);
   }
 }

@@ -16,6 +16,7 @@
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/base/median.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -48,19 +49,13 @@ bool may_be_eight(const GRPNCH& pair) {
 bool is_in_cell(const GRPNCH& pair) { return ChrUIsDigit(char_of(pair)) || is_stroke(pair) || may_be_eight(pair); }
 bool is_closed_gap(const GRPNCH& pair) { return pair.group && pair.group->is_space(); }
 
-double middle_value(std::vector<double>& values) {
-  const auto middle = values.begin() + std::ssize(values) / 2;
-  std::ranges::nth_element(values, middle);
-  return *middle;
-}
-
 // Of distances that are nearly all the same, the mean. Figures that are set in their own widths have none.
-std::optional<double> common_distance(std::vector<double>& distances) {
+std::optional<double> common_distance(const std::vector<double>& distances) {
   constexpr std::size_t min_samples = 5;
   constexpr double tolerance = 1;  // in pixels
   constexpr double min_share = 0.9;
   if (distances.size() < min_samples) return std::nullopt;
-  const double median = middle_value(distances);
+  const double median = median_of(distances);
   double sum = 0;
   int count = 0;
   for (const double distance : distances) {
@@ -186,7 +181,7 @@ class FigureCells {
       }
     }
     if (shifts.empty() || !has_figure) return std::nullopt;
-    return middle_value(shifts) / *pitch_;
+    return median_of(std::move(shifts)) / *pitch_;
   }
 
  private:

@@ -1,5 +1,5 @@
-// Some faces give the Q a tail so short that it passes for an O. The classifiers offered both, and took the wrong one:
-// "Quiz" would be read as "Ouiz". So do some Greek faces with a narrow "ο": "όλα" would be read as "ρλα".
+// Some faces give the Q a tail so short that it passes for an O: "Quiz" would be read as "Ouiz". Some Greek faces have
+// so narrow an "ο" that "όλα" would be read as "ρλα". The classifiers offer both, and the shape tells which it is.
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"
