@@ -334,6 +334,7 @@ TEST(Mending, KeepsAmountsWhole) {
       {u"3~50 2~80 3~24 won_by 5._16 left", "3.50 2.80 3.24 won by 5. 16 left\n"},
       {u"3~50 2~80 3~24 SGD_5._16", "3.50 2.80 3.24 SGD 5.16\n"},
       {u"3~50 1,_250~00", "3.50 1,250.00\n"},
+      {u"3~50 in 1978,_250~00", "3.50 in 1978, 250.00\n"},
   };
   for (const auto& [set, expected, width] : cases) {
     CPage page;
