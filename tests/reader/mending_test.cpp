@@ -259,6 +259,7 @@ TEST(Mending, ClosesUpTypewriterWords) {
       {u"or_\"U\"_to", "or \"U\" to\n"},
       {u"of ”$PATH”_is in_”$HOME”", "of ”$PATH” is in ”$HOME”\n"},
       {u"f_or in a,_b", "f or in a, b\n"},
+      {u"or V6_(DFU) now", "or V6 (DFU) now\n"},
       // Once the page has shown its pitch, a few letters tell.
       {u"/usr/lib/file.txt f_or abc,_def a,_b", "/usr/lib/file.txt for abc,def a, b\n"},
       {u"/usr/lib/file.txt f_о_r", "/usr/lib/file.txt for\n"},  // the second letter was read as Cyrillic
@@ -333,6 +334,7 @@ TEST(Mending, KeepsAmountsWhole) {
       {u"3~50 2~80 3~24 won_by 5._16 left", "3.50 2.80 3.24 won by 5. 16 left\n"},
       {u"3~50 2~80 3~24 SGD_5._16", "3.50 2.80 3.24 SGD 5.16\n"},
       {u"3~50 1,_250~00", "3.50 1,250.00\n"},
+      {u"3~50 in 1978,_250~00", "3.50 in 1978, 250.00\n"},
   };
   for (const auto& [set, expected, width] : cases) {
     CPage page;

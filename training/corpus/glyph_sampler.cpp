@@ -59,7 +59,7 @@ constexpr std::u16string_view deceptive_cyrillic_pairs[] = {
     u"кн", u"ни", u"ин", u"нн", u"жн", u"же", u"аж", u"шк", u"кл", u"ки", u"ик", u"тк", u"гл", u"лл", u"лю",
     u"ли", u"ти", u"ци", u"пп", u"ши", u"иш", u"жи", u"ьн", u"сн", u"рм", u"нк", u"то", u"їі", u"ії", u"що"};
 // The signs that stand tight against figures, and so have to be cut free from them.
-constexpr std::u16string_view figure_signs = u".,$£€₺₽₴%-/()";
+constexpr std::u16string_view figure_signs = u".,$£€₺₽₴₹%-/()";
 
 const ScriptLetters& letters_beside(char16_t character) {
   const Script script = ChrUGetChrInfo(character).value_or(ChrInfo{}).script;

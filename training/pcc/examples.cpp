@@ -31,7 +31,7 @@ constexpr Share<SublineQuality> quality_shares[] = {{SublineQuality::unknown, 0.
 constexpr float receipt_share = 0.7f;
 constexpr float superscript_share = 0.05f;  // of figures
 // On a line without small letters, such as a row of a table, the tops of the capitals pass for the x-line.
-constexpr std::u16string_view set_without_small_letters = u"0123456789ABDEFGHIJKLMNPQRTY$%()/.,-:&#£€₺₽₴";
+constexpr std::u16string_view set_without_small_letters = u"0123456789ABDEFGHIJKLMNPQRTY$%()/.,-:&#£€₺₽₴₹";
 constexpr float capital_line_share = 0.08f;
 
 template <class Value, std::size_t count>

@@ -8,6 +8,7 @@
 #include "host/base/vectorised.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "host/language/script_groups.h"
 #include "host/pcc/codes.h"
 
@@ -82,6 +83,7 @@ constexpr std::int16_t prior_of_quoted_l = -activation_unit;
 constexpr std::int16_t prior_of_foreign_letter = -8 * activation_unit;
 constexpr std::int16_t prior_of_eastern_guest = -3 * activation_unit;  // without it "fi" is "fī", and "be" "bę"
 constexpr std::int16_t prior_of_foreign_money = -4 * activation_unit;  // or a worn "previous" is "₽revious"
+constexpr std::int16_t prior_of_third = -2 * activation_unit;          // or a typewriter's worn "1½" is no text
 
 // A guest letter is only read where it is clear. Anything else over a letter may as well be dirt: at 0.8, old books
 // have an "Etchmiatzïn".
@@ -101,13 +103,15 @@ bool is_rather_cyrillic_i(char16_t code, std::span<const LANGUAGES> languages) {
          std::ranges::none_of(languages, is_in_latin_letters);
 }
 
+constexpr std::u16string_view thirds = u"⅓⅔";
 constexpr std::pair<char16_t, LANGUAGES> homes_of_money[] = {
     {u'₺', LANGUAGES::turkish}, {u'₽', LANGUAGES::russian}, {u'₴', LANGUAGES::ukrainian}};
 
-bool is_foreign_money(char16_t code, std::span<const LANGUAGES> languages) {
-  return std::ranges::any_of(homes_of_money, [&](const auto& home) {
-    return code == home.first && std::ranges::find(languages, home.second) == languages.end();
-  });
+// A sign that few pages have must not make worn type be read a little differently on all others.
+bool is_rare_sign(char16_t code, std::span<const LANGUAGES> languages) {
+  return code == u'₹' || is_one_of(code, thirds) || std::ranges::any_of(homes_of_money, [&](const auto& home) {
+           return code == home.first && std::ranges::find(languages, home.second) == languages.end();
+         });
 }
 
 std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages, bool is_guest) {
@@ -115,7 +119,8 @@ std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages, bool 
     if (ChrConvUnicode2CP(code, CodePage::western)) return 0;
     return is_guest ? prior_of_eastern_guest : prior_of_foreign_letter;
   }
-  if (!ChrUIsAlpha(code)) return is_foreign_money(code, languages) ? prior_of_foreign_money : 0;
+  if (is_one_of(code, thirds)) return prior_of_third;
+  if (!ChrUIsAlpha(code)) return is_rare_sign(code, languages) ? prior_of_foreign_money : 0;
   if (is_rather_cyrillic_i(code, languages)) return prior_of_quoted_l;
   return in_alphabet(LANGUAGES::english, code) ? 0 : prior_of_own_letter;
 }
@@ -140,7 +145,7 @@ Admission admit(std::span<const CharacterClass> classes, const LanguageSet& lang
     const bool is_admitted = is_always_admitted || is_written_in(languages, code);
     ClassAdmission& entry = admission.classes.emplace_back();
     entry.is_guest = !is_admitted && is_guest_letter(language_set, code);
-    entry.must_win = !is_always_admitted && is_foreign_money(code, languages);
+    entry.must_win = !is_always_admitted && is_rare_sign(code, languages);
     answers_of_shape[shape] += is_admitted || entry.is_guest;
     if (is_admitted) {
       entry.answered_as = index;

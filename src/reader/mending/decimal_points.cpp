@@ -131,10 +131,12 @@ bool is_flat_point(std::span<const LETTER> letters, std::size_t mark, const Amou
 }
 
 // "3, 085.00" or "3, 085. 00", where the comma has a cell of its own as the point has. A space after it would take
-// another.
+// another. In "1978, 301.94" it is a narrow one, as no comma parts the thousands of four figures.
 bool continues_to_cents(std::span<const LETTER> letters, const Separator& comma) {
   constexpr double max_difference = 0.25;  // in figures
+  constexpr std::size_t max_figures_before = 3;
   const std::size_t next = comma.after + 3;
+  if (comma.before + 1 - first_figure(letters, comma.before) > max_figures_before) return false;
   if (next >= letters.size() || letters[next].code != u'.') return false;
   const std::optional<Separator> point = separator_at(letters, next);
   if (!point) return false;

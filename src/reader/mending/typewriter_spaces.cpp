@@ -99,7 +99,10 @@ bool has_rare_sign(std::span<const Glyph> before, std::span<const Glyph> after) 
   }
   for (std::size_t i = 0; i < after.size(); ++i) {
     const bool begins_word = i == 0 || after[i - 1].space_beyond;
-    if (!quotes_word(after, i) && is_rare_in_prose(after[i], after[i].space_beyond && !begins_word)) return true;
+    // As in "V6 (DFU)", but not in "sum(x)".
+    const bool opens_remark = i == 0 && after[i].letter->code == u'(' && !ChrUIsLower(before[0].letter->code);
+    if (!opens_remark && !quotes_word(after, i) && is_rare_in_prose(after[i], after[i].space_beyond && !begins_word))
+      return true;
   }
   return false;
 }

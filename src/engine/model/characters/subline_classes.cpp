@@ -44,7 +44,7 @@ constexpr Placement placements[] = {
     {u"()", tall_top | hooked},
     {u"|¦", any_upper_top | may_descend},
     {u"/$§¶†‡√⅛¼⅜½⅝¾⅞⅓⅔", nearly_tall_top | may_descend},
-    {u"!?%‰℅№£¥€₺₽₴", nearly_tall_top | SublineClass{bottom_on_baseline, bottom_mid_descender}},
+    {u"!?%‰℅№£¥€₺₽₴₹", nearly_tall_top | SublineClass{bottom_on_baseline, bottom_mid_descender}},
     {u"&", any_upper_top | standing},
     {u"@¢¡¿↑↓", any_upper_top | may_descend},
     {u"©®", any_upper_top | SublineClass{bottom_on_x_line, bottom_on_baseline, bottom_on_descender}},

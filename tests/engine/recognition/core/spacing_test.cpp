@@ -304,7 +304,7 @@ TEST_F(Spacing, TheHookOfAnFHangsOverTheWholeSpace) {
 
 // It stands alone in the cell of a 1 or a 4.
 TEST_F(Spacing, TheRoomBesideABareStemIsNoSpace) {
-  const Case cases[] = {{u"32 l", {12, 15}, "32l"}, {u"32 l", {12, 24}, "32 l"}, {u"( l23", {16, 12, 12}, "(l23"}};
+  const Case cases[] = {{u"32 l", {16, 15}, "32l"}, {u"32 l", {16, 24}, "32 l"}, {u"( l23", {16, 16, 16}, "(l23"}};
   font_mgr.nfont_from_index(1)->digit_pitch = {26, 20, 0};
   for (const auto& [reading, gaps, mended] : cases) {
     read(reading, gaps);
@@ -317,6 +317,23 @@ TEST_F(Spacing, TheRoomBesideABareStemIsNoSpace) {
   read(u"32 l", {12, 15});  // litres, as the usual space tells
   fix_spacing(PFSM_FACTORY(), regions);
   EXPECT_EQ(spelling(), "32 l");
+}
+
+// In a face whose 1 is narrower than other figures.
+TEST_F(Spacing, AOneCloseToItsNeighbourIsNoBareStem) {
+  FONT_STAT& font = *font_mgr.nfont_from_index(1);
+  font.space = {27, 5000, 2};
+  font.digit_pitch = {26, 20, 0};
+  font.spaced_digit_pitch = {32, 20, 2};
+  for (const auto& [gaps, mended] : {std::pair(std::vector{4, 20, 4}, "41 17"), {{16, 20, 16}, "4117"}}) {
+    read(u"41 17", gaps);
+    for (const int one : {1, 2}) {
+      CLUMPGRP& group = line->group(one);
+      insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 1, u"1"), group.choices);
+    }
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
 }
 
 TEST_F(Spacing, FixedPitchLinesAreLeftAlone) {

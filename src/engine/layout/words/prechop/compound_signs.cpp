@@ -35,7 +35,9 @@ void join_around_slash(CLUMP_IT& it, POLY_REGN& region) {
   classify_and_score(*joined, region);
   const char16_t sign = joined->first_char();
   const CLASS_CH* second_answer = joined->first_choice_of(CLASSIFIER_NAME::PCC);
-  if (is_one_of(sign, signs) && second_answer && second_answer->is(sign)) make_join_permanent(std::move(joined), it);
+  const bool is_third = joined->is_clear(u'⅓') || joined->is_clear(u'⅔');  // which PCC alone knows
+  if (is_third || (is_one_of(sign, signs) && second_answer && second_answer->is(sign)))
+    make_join_permanent(std::move(joined), it);
 }
 
 // The last ring of "‰" stands free of the others, and "3 ‰" would be read as "3 %o". PCC takes a colon for one, too:

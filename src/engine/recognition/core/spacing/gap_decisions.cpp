@@ -134,7 +134,7 @@ bool is_space_before_quotation(const MeasuredGap& gap, const PlacedChar& left, c
          ChrUIsAlpha(right.group->end->first_char()) && gap.above_kern(gap.ink) >= min_above_kern;
 }
 
-constexpr std::u16string_view signs_between_words = u"≤≥<>=≠≈×÷–—№€£$₺₽₴°&";
+constexpr std::u16string_view signs_between_words = u"≤≥<>=≠≈×÷–—№€£$₺₽₴₹°&";
 
 // Not the L of "mg/dL", nor an "l" that was read as an I.
 bool begins_name(const PlacedChar& letter) {

@@ -146,6 +146,14 @@ bool LetterRow::continues_code(int gap, double usual_space) const {
          distance(gap) <= max_distance * distances.mean();
 }
 
+bool LetterRow::is_beside_close_figures(int gap, double min_distance) const {
+  const auto are_close = [&](int other) {
+    return has(other) && ChrUIsDigit(letters_[other].ch) && ChrUIsDigit(letters_[other + 1].ch) &&
+           distance(other) < min_distance;
+  };
+  return has(gap) && (are_close(gap - 1) || are_close(gap + 1));
+}
+
 bool LetterRow::follows_space_behind_figure(int gap, double usual_space) const {
   constexpr double min_share = 0.75;  // of the usual space
   return has(gap - 1) && ChrUIsDigit(letters_[gap - 1].ch) && width(gap - 1) >= min_share * usual_space;

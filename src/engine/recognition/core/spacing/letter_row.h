@@ -35,6 +35,9 @@ class LetterRow {
   // Whether two figures belong to a code that begins with capitals, as in "CHECK44". In a face with broader figures
   // than the text around it they stand further apart than the text's own.
   bool continues_code(int gap, double usual_space) const;
+  // Whether a figure stands nearer than that to the one before or behind the gap, as the 7 of "17" does where a 1 is
+  // narrower than other figures.
+  bool is_beside_close_figures(int gap, double min_distance) const;
   // Whether a space parts the letter before the gap from a figure before that.
   bool follows_space_behind_figure(int gap, double usual_space) const;
   // Whether the gap is one within an address, as "www.site.org" or "name@site.org", which has no spaces.

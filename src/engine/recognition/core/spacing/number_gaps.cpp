@@ -103,6 +103,14 @@ bool is_in_code_of_other_face(const PlacedChar& left, const PlacedChar& right) {
   return row.is_in_even_pitch(gap) || row.continues_code(gap, font->space.mean);
 }
 
+// A bare stem is what is left of a 1 in a cell as wide as those of other figures. In "17 1984" of a face whose 1 is
+// narrower, the space would pass for the room in that cell.
+bool is_amid_narrow_ones(const PlacedChar& left, const PlacedChar& right, float pitch) {
+  constexpr double min_distance = 0.88;  // of two figures in cells, in pitches
+  const LetterRow row(*left.word->first_break->line, left.word->font);
+  return row.is_beside_close_figures(row.gap_between(left, right), min_distance * pitch);
+}
+
 // As in "§ 46 I" and "8 l", which are no worn figures. Where few spaces are known, there is as much room beside the 1
 // of some numbers.
 bool is_as_wide_as_space(const PlacedChar& left, const PlacedChar& right) {
@@ -206,6 +214,7 @@ bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, Spac
     if (digit_distance(left, right) > (right_is_stem ? max_distance_to_stem : max_distance_from_stem) * pitch)
       return false;
   }
+  if (is_amid_narrow_ones(left, right, pitch)) return false;
   edit.close_gap(left, right, "beside a worn 1");
   return true;
 }
@@ -226,7 +235,8 @@ bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, co
                         SpacingEdit& edit) {
   const FONT_STAT* font = font_mgr.nfont_from_index(first.word->font);
   // In digit pitches. A point puts the digits 1.5 apart, and a point and a space 2. A bare stem leaves more room.
-  const bool is_before_stem = font && may_be_bare_stem(second, font->digit_pitch.mean);
+  const bool is_before_stem = font && may_be_bare_stem(second, font->digit_pitch.mean) &&
+                              !is_amid_narrow_ones(separator, second, font->digit_pitch.mean);
   const double max_distance = is_before_stem ? 1.8 : 1.7;
   const double max_gap = is_before_stem ? 0.8 : 0.5;
   if (!font || !separator.choice->is_any_of(u".,") ||

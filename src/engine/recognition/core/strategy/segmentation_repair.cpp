@@ -232,7 +232,7 @@ class Repair {
   // "¾," a comma may hide, so fractions and percent signs are cut. Nor is a "‰" that was joined from its pieces, which
   // takes the answers of the classifiers away: it would become "%o".
   static bool is_clear_sign(const GRPNCH& pair) {
-    constexpr std::u16string_view signs = u"&†‡±≤≥≠≈÷§¶€£₺₽₴№©®‰?";
+    constexpr std::u16string_view signs = u"&†‡±≤≥≠≈÷§¶€£₺₽₴₹№©®‰?";
     const char16_t sign = pair.choice->get_ch();
     const bool was_joined = sign == u'‰' && !pair.group->first_choice_of(CLASSIFIER_NAME::PCC);
     return was_joined || (is_one_of(sign, signs) && pair.group->is_clear(sign));

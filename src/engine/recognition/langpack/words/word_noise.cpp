@@ -56,7 +56,7 @@ bool stands_for_nothing(const WORD_CH& reading) {
 // Dirt passes for strokes, dots and letters, but seldom for signs of several parts. CSEL does not know them all, and
 // for that alone the "≤" of "x ≤ 5" and whole lines of fractions would pass for dirt.
 bool holds_compound_sign(const WORD_CH& reading) {
-  constexpr std::u16string_view signs = u"≤≥≠≈±÷‰№₺₽₴½¼¾⅓⅔⅛⅜⅝⅞";
+  constexpr std::u16string_view signs = u"≤≥≠≈±÷‰№₺₽₴₹½¼¾⅓⅔⅛⅜⅝⅞";
   constexpr int max_distance = 50;  // of PCC's answer; on dirty receipts it is 70 and more
   return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& pair) {
     const CLASS_CH* answer = pair.group->first_choice_of(CLASSIFIER_NAME::PCC);

@@ -70,8 +70,9 @@ char16_t sign_of(std::span<const GRPNCH> pieces, POLY_REGN& region, CLASS_MGR& c
   classifiers.pre_classify_group(*whole, 0, region, true);
   const CLASS_CH* by_csel = whole->first_choice_of(CLASSIFIER_NAME::CSEL);
   const CLASS_CH* by_pcc = whole->first_choice_of(CLASSIFIER_NAME::PCC);
-  // CSEL does not know this one. PCC also sees it in a "¾,".
+  // CSEL does not know these. PCC also sees a "‰" in a "¾,".
   if (by_pcc && by_pcc->is(u'‰') && ends_in_small_ring(pieces)) return u'‰';
+  if (whole->is_clear(u'⅓') || whole->is_clear(u'⅔')) return by_pcc->get_ch();
   if (!by_csel || !by_pcc || !by_csel->is_any_of(cut_signs) || !by_pcc->is_any_of(cut_signs)) return null_char;
   const char16_t sign = by_pcc->get_ch();
   return by_csel->is(sign) || whole->is_clear(sign) ? sign : null_char;

@@ -88,8 +88,8 @@ bool has_slashed_zeros(const POLY_BASE_ILIST& regions) {
   return found;
 }
 
-// PCC alone knows these. To the other classifiers a "₺" is a poor 6 or b, and a number ends in a figure more often. The
-// "Ø" of a diameter is a 0 to them, and "Ø 45 mm" would be read as "0 45 mm".
+// PCC alone knows these. To the other classifiers a "₺" is a poor 6 or b, and a number ends in a figure more often. A
+// "⅓" is a "½" to them, and the "Ø" of a diameter a 0: "Ø 45 mm" would be read as "0 45 mm".
 void keep_clear_signs(const POLY_BASE_ILIST& regions) {
   const bool zeros_are_slashed = has_slashed_zeros(regions);
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
@@ -99,7 +99,7 @@ void keep_clear_signs(const POLY_BASE_ILIST& regions) {
       const bool may_be_diameter = sign == u'Ø' && at == 0 && !zeros_are_slashed &&
                                    pairs[at].choice->is_any_of(u"0O") &&
                                    (pairs.size() == 1 || ChrUIsDigit(char_at(pairs, 1)));
-      if ((may_be_diameter || is_one_of(sign, u"₺₽₴")) && !pairs[at].choice->is(sign))
+      if ((may_be_diameter || is_one_of(sign, u"₺₽₴₹⅓⅔")) && !pairs[at].choice->is(sign))
         read_as({&sign, 1}, pairs[at], reading);
     }
   });
