@@ -179,6 +179,26 @@ std::vector<tagRECT> areas_under(const std::set<int>& tangles, const Components&
 
 }  // namespace
 
+std::vector<tagRECT> without_marks_of_pictures(std::vector<tagRECT> marks, const CImage& shades) {
+  // Receipts had 0.09 at most, and photographed sheets whose text was lost among the grain of the desk 0.27 or more.
+  constexpr double min_share = 0.25;
+  constexpr int samples = 400;  // most pages have no pictures and should lose no time here
+  if (shades.empty()) return marks;
+  const int white = page_white(shades);
+  const auto is_in_picture = [&](const tagRECT& mark) {
+    return unevenness_round(mark, shades, white) > roughest_ground_of_letter;
+  };
+  const int step = static_cast<int>(std::ssize(marks)) / samples + 1;
+  int seen = 0;
+  int in_pictures = 0;
+  for (int i = 0; i < std::ssize(marks); i += step) {
+    ++seen;
+    in_pictures += is_in_picture(marks[i]);
+  }
+  if (in_pictures >= min_share * seen) std::erase_if(marks, is_in_picture);
+  return marks;
+}
+
 Pictures find_pictures(const CImage& page, const Components& ink, const CImage& shades, int text_height) {
   std::set<int> tangles;
   for (int number = 0; number < ink.size(); ++number) {

@@ -13,6 +13,10 @@ struct Pictures {
   std::vector<tagRECT> lettering;  // words, which may lie within the areas
 };
 
+// The marks less those on a ground as uneven as that of a photograph, or of a desk under a sheet, if these are many.
+// `shades` is as below.
+std::vector<tagRECT> without_marks_of_pictures(std::vector<tagRECT> marks, const CImage& shades);
+
 // `page` is bilevel and upright, and `ink` its components. `shades` is the picture it was cut from, with dark text on a
 // lighter ground; it is empty when the page has always been bilevel.
 Pictures find_pictures(const CImage& page, const Components& ink, const CImage& shades, int text_height);

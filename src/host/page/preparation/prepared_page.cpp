@@ -107,7 +107,7 @@ class Preparation {
     make_draft();
     if (options_.straighten) level_steep_text();
     if (options_.turn_upright) turn_upright();
-    const std::vector<tagRECT> marks = mark_boxes(*ink_);
+    const std::vector<tagRECT> marks = marks_to_measure();
     const std::optional<double> text_height = text_height_of(marks);
 
     const ImageSize size = size_now();
@@ -157,6 +157,12 @@ class Preparation {
     return of_body ? of_body : crop_text_height(marks, size_now());
   }
 
+  // The size, slope and sense of a photographed sheet would be lost among the marks of the desk round it.
+  const std::vector<tagRECT>& marks_to_measure() {
+    if (!marks_) marks_ = without_marks_of_pictures(mark_boxes(*ink_), unflattened_);
+    return *marks_;
+  }
+
   // Cleaning needs the size of the text, which can be measured only on a cleaned page; so a guess comes first.
   void make_draft() {
     CImage raw = page_;
@@ -168,7 +174,7 @@ class Preparation {
       page_ = raw = std::move(*joined);
       find_ink();
     }
-    const int height = at_least_one(text_height_of(mark_boxes(*ink_)).value_or(guess));
+    const int height = at_least_one(text_height_of(marks_to_measure()).value_or(guess));
     const bool misjudged = !are_alike(guess, height);
     // The dots of its rules would pass for a halftone.
     if (!is_grey()) {
@@ -243,7 +249,7 @@ class Preparation {
     constexpr double min_marks_before = 0.9;
     constexpr double legibility_of_clear_print = 50;  // for each mark
     const std::vector<tagRECT> marks = mark_boxes(*ink_);
-    const int height = at_least_one(text_height_of(marks).value_or(guess));
+    const int height = at_least_one(text_height_of(marks_to_measure()).value_or(guess));
     const double enough = legibility_of_clear_print * static_cast<double>(marks.size());
     const bool draft_will_do = are_alike(guess, height);
     if (draft_will_do && legibility(draft_, marks, options_.languages, {.least = enough, .enough = enough}) > enough)
@@ -291,11 +297,12 @@ class Preparation {
   void find_ink() {
     draft_ = is_grey() ? thresholded() : page_;
     ink_.emplace(draft_);
+    marks_.reset();
   }
 
   // Nothing else can be measured on such a page. What slope remains is taken out later, as on any other.
   void level_steep_text() {
-    const std::optional<double> slope = steep_slope(mark_boxes(*ink_));
+    const std::optional<double> slope = steep_slope(marks_to_measure());
     if (!slope) return;
     const Straightening plan(size_now(), *slope);
     if (!plan.is_affordable()) return;
@@ -309,7 +316,7 @@ class Preparation {
   }
 
   void turn_upright() {
-    const std::vector<tagRECT> marks = mark_boxes(*ink_);
+    const std::vector<tagRECT>& marks = marks_to_measure();
     TurnEvidence evidence = turn_evidence(marks, commoner_extenders(options_.languages));
     // A few lines, or hairlines lost in worn type, can mislead the measures. Most pages need no second look.
     if (evidence.sideways || evidence.certainty < beyond_doubt) {
@@ -404,6 +411,7 @@ class Preparation {
   CImage draft_;                   // bilevel
   CImage unflattened_;             // the draft in grey, with its ground
   std::optional<Components> ink_;  // of the draft
+  std::optional<std::vector<tagRECT>> marks_;
   Pictures pictures_;              // on the draft
   PageTransform draft_to_input_;
 };

@@ -93,6 +93,22 @@ TEST(Preparation, ASteepPageIsLevelledWhicheverWayItLies) {
   }
 }
 
+TEST(Preparation, AFewWordsOnASheetAreMeasuredAmongTheGrainOfItsDesk) {
+  constexpr int grain = 6;
+  constexpr double slope = 0.06;
+  CImage photo({900, 700}, {}, 8);
+  std::mt19937 random(1);
+  for (int y = 0; y < photo.height(); y += grain) {
+    for (int x = 0; x < photo.width(); x += grain)
+      fill(photo, {x, y, x + grain, y + grain}, 60 + static_cast<int>(random() % 140));
+  }
+  fill(photo, {250, 100, 650, 600}, 235);
+  draw_mock_text(photo, {290, 160, 610, 220}, {.height = 12, .slope = slope, .ink = 20});
+  const PageTransform to_input = prepare_page(photo).to_input;
+  EXPECT_NEAR(to_input.yx / to_input.xx, slope, 0.005);
+  EXPECT_NEAR(to_input.xx, 0.35, 0.05);
+}
+
 TEST(Preparation, ACuttingOfOneWordIsEnlargedButAnEmptySheetWithThatWordIsNot) {
   for (const auto& [paper, ink] : {std::pair(255, 0), std::pair(30, 210)}) {
     CImage input({40, 24}, {0, 0}, 8);
