@@ -148,6 +148,41 @@ TEST(Figures, TextSetIntoTheCornerOfADrawingIsRead) {
   EXPECT_THAT(text, testing::HasSubstr("Bore the holes with care, and"));
 }
 
+TEST(Figures, TheMeasuresInAWorkingDrawingAreRead) {
+  FigurePage sheet;
+  sheet.working_drawing();
+  sheet.paint({350, 847, 1000, 850});
+  sheet.paint({997, 350, 1000, 850});
+  sheet.write(u"378", 660, 800);
+  sheet.write(u"25", 420, 640);
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)),
+            "The quick brown fox jumps over the lazy dog,\n25\n378\nand the picture above this line shows how.\n");
+}
+
+// Its rivers and roads cross, and some names stand in fields that they enclose.
+TEST(Figures, TheNamesOnAMapAreRead) {
+  FigurePage sheet;
+  sheet.frame({100, 250, 1100, 850});
+  for (double t = 0; t <= 1; t += 0.0005) {
+    const auto dot = [&](double x, double y) {
+      sheet.paint(tagRECT{-2, -2, 3, 3}.moved(100 + static_cast<int>(1000 * x), 250 + static_cast<int>(600 * y)));
+    };
+    dot(t, 0.3 + 0.1 * std::sin(7 * t));
+    dot(t, 0.7 - 0.1 * std::sin(5 * t));
+    dot(0.35 + 0.08 * std::sin(6 * t), t);
+    dot(0.7 - 0.08 * std::sin(8 * t), t);
+  }
+  const std::u16string_view names[] = {u"Ashford", u"Kelso", u"Marlow", u"Redcar", u"Hexham",
+                                       u"Corby",   u"Yarm",  u"Oakham", u"Selby"};
+  for (int i = 0; i < 9; ++i) sheet.write(names[i], 180 + i % 3 * 350, 290 + i / 3 * 230);
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  const std::string text = to_utf8(text_of(*page));
+  for (const std::u16string_view name : names) EXPECT_THAT(text, testing::HasSubstr(to_utf8(name)));
+}
+
 TEST(Figures, TheCaptionInTheFrameOfAPhotographIsRead) {
   for (const char16_t* caption : {u"The old mill", u"The old harbour wall in winter"}) {
     FigurePage sheet;

@@ -217,6 +217,22 @@ void slice_overlapping_lines(POLY_REGN& region) {
   forget_end_lines(region);
 }
 
+bool reads_as_label(const POLY_REGN& region) {
+  constexpr int sure_distance = 2;
+  constexpr int min_letters = 2;
+  int letters = 0;
+  int others = 0;
+  const auto count = [&](const CLUMP_LIST& clumps) {
+    for (const CLUMP& clump : clumps) {
+      const CLASS_CH* choice = clump.first_choice();
+      ++(choice && choice->distance <= sure_distance && clump.believable_alnum() ? letters : others);
+    }
+  };
+  count(region.clumps);
+  for (const BK_LINE& line : bk_lines(region.textlines)) count(line.clumps);
+  return letters >= min_letters && letters >= others;
+}
+
 bool is_text_like_region(const POLY_REGN& region, int min_count, bool by_perimeter) {
   int characters = 0;
   int others = 0;

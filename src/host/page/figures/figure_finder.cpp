@@ -30,6 +30,7 @@ constexpr double lowest_notched_figure = 6;
 
 // Letters that a drawing may hold, and their ink as a share of its own.
 constexpr int max_label_letters = 60;
+constexpr int min_letters_of_label = 2;
 constexpr double max_label_ink = 0.35;
 constexpr double min_bent_ink = 0.08;
 constexpr double min_line_per_outline = 1.25;
@@ -107,19 +108,22 @@ class FigureSearch {
     return is_cut;
   }
 
-  // For a caption that is set into a photograph, and not for the text in a heavy frame. The layout goes by the outline
-  // of a zone, so a slit joins the hole to the outside.
+  // For text that is set into a figure. The layout goes by the outline of a zone, so a slit joins the hole to the
+  // outside.
   bool cut_hole(Figure& figure, const tagRECT& text) const {
     const tagRECT& box = figure.whole.box;
     const tagRECT hole = text & box;
-    if (!is_photograph(figure.whole) || has_artwork(hole) ||
-        ImageHistogram(artwork_.ink, &box)[1] < min_photograph_fill * box.area()) {
-      return false;
-    }
+    if (has_artwork(hole)) return false;
     const tagRECT roomy = widened(hole, text_clearance);
     figure.area.Remove(has_artwork(roomy) ? hole : roomy);
     figure.area.Remove({box.left, hole.centre_y(), hole.left, hole.centre_y() + 1});
     return true;
+  }
+
+  // A heavy frame may hold text, but that is no caption.
+  bool may_hold_caption(const ArtPiece& whole) const {
+    return is_photograph(whole) &&
+           ImageHistogram(artwork_.ink, &whole.box)[1] >= min_photograph_fill * whole.box.area();
   }
 
   // A heavy frame may hold a table of figures, which form no words.
@@ -150,13 +154,15 @@ class FigureSearch {
       if (!row.box.overlaps(whole.box)) continue;
       const bool is_text = row.kind != LetterRow::Kind::label;
       if (is_text && cut_notches(figure, row.box)) continue;
-      if (is_text && cut_hole(figure, row.box)) {
+      if (is_text && may_hold_caption(whole) && cut_hole(figure, row.box)) {
         enclosed_text += row.box.area();
         continue;
       }
       if (row.kind == LetterRow::Kind::line) return std::nullopt;
       labels.letters += row.letters;
       labels.ink += row.ink;
+      // The measures in a working drawing are read. A lone mark may be anything.
+      if (!is_photograph(whole) && row.letters >= min_letters_of_label) cut_hole(figure, row.box);
     }
     if (enclosed_text > max_enclosed_text * whole.box.area() || !has_few_labels(figure)) return std::nullopt;
     for (const Vorn_Shape& part : figure.area.ExtractShapes()) {

@@ -9,6 +9,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/layout/decomp/maps/painting.h"
 #include "engine/layout/decomp/regions/line_retyping.h"
+#include "engine/layout/records/region_lines.h"
 #include "engine/layout/rules/shapes/rule_shapes.h"
 #include "engine/model/clump/clump.h"
 #include "host/base/arithmetic.h"
@@ -162,7 +163,7 @@ bool resists_demotion(const POLY_REGN& region, int max_tally, int max_clumps) {
   switch (region.type) {
     case REGN_TYPE::TEXT:
       return region.text_tally > max_tally || region.clumps.size() > max_clumps ||
-             region.textcol_flag() == PARSE_CONTROL::forced;
+             region.textcol_flag() == PARSE_CONTROL::forced || reads_as_label(region);
     case REGN_TYPE::NOIS:
       return region.region_flag(REGN_FLAGS::set_aside);
     case REGN_TYPE::TABL:

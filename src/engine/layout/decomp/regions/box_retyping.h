@@ -36,7 +36,8 @@ void retype_box_region_PDF(POLY_REGN& block, CellMap& map);
 // Makes the region PICT, GRPH or NONB. The first two swallow the regions inside them, except substantial text.
 void type_graphics_container(POLY_REGN& region, const RegionContent& content, int y_resolution, bool vertical);
 
-// All regions in and below the list become CGRR, except text beyond either limit and what the user's zones prescribe.
+// All regions in and below the list become CGRR, except text beyond either limit, text that reads as the label of a
+// drawing, and what the user's zones prescribe.
 void demote_inner_regions(POLY_BASE_LIST& list, int max_tally, int max_clumps);
 
 }  // namespace zelk

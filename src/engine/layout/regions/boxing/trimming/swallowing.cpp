@@ -1,5 +1,6 @@
-// The figures along the axes of a chart are set as text, but belong to the drawing. As zones of their own they would
-// stand scattered between the paragraphs, and with them the scraps of the curve that look like letters.
+// The scraps of a curve are set as text where they look like letters. As zones of their own they would stand scattered
+// between the paragraphs. The names on a map, the words of a diagram and the figures along an axis are text, as far as
+// they surely read as such.
 #include "engine/layout/regions/boxing/trimming/swallowing.h"
 
 #include <algorithm>
@@ -118,7 +119,7 @@ bool is_graphic_like_text_region(const POLY_REGN& region) {
 
 bool graphic_may_swallow(const POLY_REGN& graphic, const POLY_REGN& text, const TidyPage& page) {
   if (is_too_wide_to_swallow(text.box, graphic.box, page.dpi) ||
-      is_text_like_region(text, boxize_text_like_count, page.is_asian())) {
+      is_text_like_region(text, boxize_text_like_count, page.is_asian()) || reads_as_label(text)) {
     return false;
   }
   if (page.textual_pdf) return text.text_tally < boxize_weak_text_tally && is_enclosed_by_outlines(graphic, text);
