@@ -109,7 +109,9 @@ struct LetterTally {
         line_letters = line_digits = 0;
       }
       if (letter.is_space()) continue;
-      ++line_letters;
+      // Else a column such as "1, 0, -1, -2" beside the axis of a chart would not count as numbers.
+      const bool may_be_minus = letter.code == u'-' && line_letters == 0;
+      line_letters += !may_be_minus;
       add(letter, sizes);
       line_digits += letter.error_estimate() <= unsure_error && (is_digit_like(letter) || is_separator(letter));
     }
