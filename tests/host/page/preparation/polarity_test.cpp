@@ -18,5 +18,17 @@ TEST(Polarity, ASheetInAShadowIsNoNegative) {
   }
 }
 
+// One word on a cover or a large screen, and one on a sticker.
+TEST(Polarity, ALoneLightWordMakesANegative) {
+  for (const bool is_sticker : {false, true}) {
+    CImage page({1600, 1200}, {}, 8);
+    page.FillRect(nullptr, 40);
+    const tagRECT place{700, 500, 800, 530};
+    if (is_sticker) page.FillRect(&place, 230);
+    test::draw_mock_text(page, place.grown(-4, -4), {.height = 16, .ink = is_sticker ? 40 : 230});
+    EXPECT_EQ(is_light_on_dark(page), !is_sticker) << is_sticker;
+  }
+}
+
 }  // namespace
 }  // namespace zelk
