@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <numeric>
 #include <optional>
 #include <span>
 
@@ -32,14 +33,9 @@ struct End {
 // The bars from a wide one, which may lean, to the right, or to the left if `step` is -1.
 class Bars {
  public:
-  Bars(const CImage& ink, const tagRECT& wide, int step) : ink_(ink), wide_(wide), step_(step) {
-    const int rim = wide.height() / 10;
-    const int top = wide.top + rim;
-    const int bottom = wide.bottom - rim;
-    const double lean =
-        top < bottom - 1 ? static_cast<double>(middle_at(bottom - 1) - middle_at(top)) / (bottom - 1 - top) : 0;
-    for (int y = top; y < bottom; ++y)
-      leaning_line_.push_back({static_cast<int>(std::lround(lean * (y - wide.centre_y()))), y});
+  Bars(const CImage& ink, const tagRECT& wide, int step)
+      : ink_(ink), wide_(wide), step_(step), reach_(3 * wide.width()), dark_(2 * reach_ + 2) {
+    measure_columns();
     find_edges();
   }
 
@@ -65,13 +61,25 @@ class Bars {
     return longest == runs.end() ? wide_.centre_x() : (longest->start + longest->end) / 2;
   }
 
-  double dark_share(int column) const {
-    const int x = wide_.centre_x() + column * step_;
-    const auto dark = std::ranges::count_if(leaning_line_, [&](const tagPOINT& place) {
-      return ink_.contains(x + place.x, place.y) && bit_at(ink_.row(place.y), x + place.x);
-    });
-    return static_cast<double>(dark) / static_cast<double>(leaning_line_.size());
+  // They lean as the wide bar does.
+  void measure_columns() {
+    const int rim = wide_.height() / 10;
+    const int top = wide_.top + rim;
+    const int bottom = wide_.bottom - rim;
+    const double lean =
+        top < bottom - 1 ? static_cast<double>(middle_at(bottom - 1) - middle_at(top)) / (bottom - 1 - top) : 0;
+    for (int y = top; y < bottom; ++y) {
+      const int first = wide_.centre_x() + static_cast<int>(std::lround(lean * (y - wide_.centre_y()))) - reach_;
+      for (const PixelRun& run : GetRuns(ink_, y, first, first + 2 * reach_ + 1)) {
+        ++dark_[run.start - first];
+        --dark_[run.end - first];
+      }
+    }
+    std::partial_sum(dark_.begin(), dark_.end(), dark_.begin());
+    height_ = bottom - top;
   }
+
+  double dark_share(int column) const { return static_cast<double>(dark_[reach_ + column * step_]) / height_; }
 
   // As far as nothing crosses the gaps between the bars, and each is as long as the wide one.
   void find_edges() {
@@ -81,7 +89,7 @@ class Bars {
     while (column > -wide_.width() && dark_share(column - 1) >= 0.5) --column;
     edges_.push_back(column);
     double flaws = 1;  // in the clearest column since the last edge
-    for (; column < 3 * wide_.width() && edges_.size() < most_edges; ++column) {
+    for (; column < reach_ && edges_.size() < most_edges; ++column) {
       const double share = dark_share(column);
       const bool in_bar = edges_.size() % 2 == 1;
       if ((share >= 0.5) != in_bar) {
@@ -96,8 +104,10 @@ class Bars {
   const CImage& ink_;
   const tagRECT& wide_;
   const int step_;
-  std::vector<tagPOINT> leaning_line_;  // down the wide bar, from its middle
-  std::vector<int> edges_;              // where the bars begin and end by turns, from the middle of the wide one
+  const int reach_;
+  int height_ = 0;
+  std::vector<int> dark_;   // of that height, in the columns as far as that from the middle of the wide bar
+  std::vector<int> edges_;  // where the bars begin and end by turns, from the middle of the wide one
 };
 
 bool are_of_one_code(const End& left, const End& right) {
