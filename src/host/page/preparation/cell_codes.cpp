@@ -344,7 +344,7 @@ class CodeSearch {
       round_it.FillRect(&near, 1);
     }
     XorImgs(round_it, area);
-    if (is_mostly_dark(round_it)) {
+    if (share_in(round_it, ink_) > 0.5) {
       light_cells_ = true;
       shades_.InvertRect();
       ink_.InvertRect();
@@ -353,6 +353,7 @@ class CodeSearch {
     if (texture.regularity() < min_rough_regularity) return;
     bar_ = texture.mean_bar;
     contrast_ = contrast_in(shades_, nullptr);
+    if (light_cells_ && bar_ >= least_bar) look_for_light_field(area, round_it);
   }
 
   // Fills the gaps between the cells, which joins no lines of text to them unless they are very close, and looks at the
@@ -409,10 +410,21 @@ class CodeSearch {
 
   bool is_bilevel() const { return shades_.bits_per_pixel() == 1; }
 
-  bool is_mostly_dark(const CImage& area) const {
-    CImage dark = ink_;
-    AndImgs(dark, area);
-    return 2 * ImageHistogram(dark)[1] > ImageHistogram(area)[1];
+  static double share_in(const CImage& area, CImage pixels) {
+    AndImgs(pixels, area);
+    return static_cast<double>(ImageHistogram(pixels)[1]) / ImageHistogram(area)[1];
+  }
+
+  // A dark label may have a light field with a dark code. Its ground then comes so close to the cells that they would
+  // run together, and counts as paper. What lies between light cells hangs together with the ground round them.
+  void look_for_light_field(const CImage& area, const CImage& round_it) {
+    const tagRECT inner = ink_.bounds().grown(-1, -1);
+    CImage cells(ink_.size(), {}, 1);
+    Components(ink_, false).paint(cells, true, [&](const Component& piece) { return inner.contains(piece.box); });
+    if (2 * share_in(area, cells) <= 1 - share_in(area, ink_) || share_in(round_it, cells) > 0.5) return;
+    ink_ = std::move(cells);
+    shades_.InvertRect();
+    light_cells_ = false;
   }
 
   // The limits were found on 100 drawn and photographed codes, 2,200 pages without any and 1,700 drawings of heavy
