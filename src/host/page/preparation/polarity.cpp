@@ -21,7 +21,7 @@ constexpr int min_light_letters = 8;
 struct DarkGround {
   int lightest;  // what is lighter may be lettering
   int darkest;   // and so may what is darker
-  bool is_bare;  // but for a few words at most
+  bool is_bare;  // but for a few light words at most
 };
 
 // Nothing unless most of the page is dark.
@@ -40,7 +40,8 @@ std::optional<DarkGround> dark_ground_of(const CImage& grey) {
   if (lightest - darkest < min_range_of_shades || level_fractile(levels, min_dark_share) >= limit) return std::nullopt;
   std::fill(levels.begin() + limit, levels.end(), 0);
   const int ground = level_fractile(levels, 0.5);
-  return DarkGround{limit, ground - darkest < min_range_of_shades ? 0 : (darkest + ground) / 2, is_bare};
+  const bool holds_darker = ground - darkest >= min_range_of_shades;
+  return DarkGround{limit, holds_darker ? (darkest + ground) / 2 : 0, is_bare && !holds_darker};
 }
 
 // A light label may have a dark word on it.

@@ -30,5 +30,17 @@ TEST(Polarity, ALoneLightWordMakesANegative) {
   }
 }
 
+TEST(Polarity, GlintsRoundADarkFigureMakeNoNegative) {
+  CImage page({1600, 1200}, {}, 8);
+  page.FillRect(nullptr, 110);
+  const tagRECT figure{700, 500, 720, 560};
+  page.FillRect(&figure, 10);
+  for (int x = 100; x < 1500; x += 300) {
+    const tagRECT glint{x, x / 2, x + 12, x / 2 + 12};
+    page.FillRect(&glint, 250);
+  }
+  EXPECT_FALSE(is_light_on_dark(page));
+}
+
 }  // namespace
 }  // namespace zelk
