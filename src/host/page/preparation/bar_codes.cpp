@@ -177,11 +177,13 @@ double DarkBars::share_of_crossed_gaps() const {
 }
 
 // The limits were found on 120 drawn and photographed labels. The most blurred code showed 16 of its 30 bars. The
-// widths of bars and gaps vary by 0.46 or more, of hatching and staves by less, and 0.38 or more of the area is dark,
-// but less of a ruled form. Of the bars, 0.82 or more are equally long, but 0.79 of a chart's at most. Of the gaps, ink
-// crosses 0.2 at most in a blurred code, but 0.27 or more between tall letters.
+// widths of bars and gaps vary by 0.46 or more, of hatching and staves by less, and 0.38 to 0.6 of the area is dark,
+// but less of a ruled form and nearly all of one with white rules on black. Of the bars, 0.82 or more are equally long,
+// but 0.79 of a chart's at most. Of the gaps, ink crosses 0.2 at most in a blurred code, but 0.27 or more between tall
+// letters.
 bool DarkBars::are_bar_code() const {
   constexpr double min_dark_share = 0.35;
+  constexpr double max_dark_share = 0.75;
   constexpr double min_alike = 0.8;
   constexpr double max_crossed_gaps = 0.15;
   std::vector<int> widths;  // of bars and gaps by turns
@@ -202,7 +204,7 @@ bool DarkBars::are_bar_code() const {
       std::ranges::count_if(lengths, [&](int length) { return std::abs(length - usual) <= 1 + usual / 8; });
   const int whole_width = std::accumulate(widths.begin(), widths.end(), 0);
   const double dark_share = static_cast<double>(lengths.size()) / whole_width;
-  return are_varied(widths) && dark_share >= min_dark_share &&
+  return are_varied(widths) && dark_share >= min_dark_share && dark_share <= max_dark_share &&
          static_cast<double>(alike) >= min_alike * static_cast<double>(lengths.size()) &&
          share_of_crossed_gaps() <= max_crossed_gaps;
 }

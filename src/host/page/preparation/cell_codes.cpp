@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "host/base/vectorised.h"
@@ -186,29 +187,31 @@ class DenseAreas {
 // What the rows of an area show of its ink.
 struct Texture {
   double mean_bar = 0;
-  double variety = 0;  // of the bars' widths: their standard deviation, in means
-  double regularity = 0;
-  double longest_gap = 0;  // as a share of the area's width
-  double bars = 0;         // as many as would fill that width
+  double variety = 0;          // of the bars' widths: their standard deviation, in means
+  double longest_gap = 0;      // as a share of the area's width
+  double bars = 0;             // as many as would fill that width
+  std::vector<int> distances;  // how many there are of each from edge to like edge
+
+  double regularity() const;  // takes long
 };
 
-// How well distances fit a multiple of some cell: 1 if all do, 0 if they are random. The ink of a code has spread or
-// has worn, but from edge to like edge its cells are still whole.
-double regularity(const std::vector<int>& counts) {
+// How well the distances fit a multiple of some cell: 1 if all do, 0 if they are random. The ink of a code has spread
+// or has worn, but from edge to like edge its cells are still whole.
+double Texture::regularity() const {
   constexpr double most_cells = 6;  // in such a distance, on average
   constexpr double fewest_cells = 2.6;
   double number = 0;
   double sum = 0;
-  for (int distance = 0; distance < std::ssize(counts); ++distance) {
-    number += counts[distance];
-    sum += static_cast<double>(distance) * counts[distance];
+  for (int distance = 0; distance < std::ssize(distances); ++distance) {
+    number += distances[distance];
+    sum += static_cast<double>(distance) * distances[distance];
   }
   if (number == 0) return 0;
   double best = 0;
   for (double cell = sum / number / most_cells; cell < sum / number / fewest_cells; cell *= 1.01) {
     double fit = 0;
-    for (int distance = 0; distance < std::ssize(counts); ++distance) {
-      if (counts[distance] > 0) fit += counts[distance] * std::cos(2 * M_PI * distance / cell);
+    for (int distance = 0; distance < std::ssize(distances); ++distance) {
+      if (distances[distance] > 0) fit += distances[distance] * std::cos(2 * M_PI * distance / cell);
     }
     best = std::max(best, fit / number);
   }
@@ -245,8 +248,8 @@ Texture texture_of(const CImage& ink, const CImage& area, const tagRECT& box) {
   }
   if (count == 0) return {};
   const double mean = sum / count;
-  return {mean, std::sqrt(std::max(squares / count - mean * mean, 0.0)) / mean, regularity(distances),
-          static_cast<double>(longest_gap) / box.width(), box.width() / mean};
+  return {mean, std::sqrt(std::max(squares / count - mean * mean, 0.0)) / mean,
+          static_cast<double>(longest_gap) / box.width(), box.width() / mean, std::move(distances)};
 }
 
 // 1 for a rectangle that lies or leans any way, and less for any shape with dents.
@@ -276,15 +279,13 @@ double fullness(const CImage& shape) {
   return area / (12 * std::sqrt(std::max(across * down - lean * lean, 1.0)));
 }
 
-tagRECT transposed(const tagRECT& box) { return {box.top, box.left, box.bottom, box.right}; }
-
 CImage cut_out(const CImage& image, const tagRECT& box) {
   CImage part;
   part.GetImageArea(image, &box);
   return part;
 }
 
-// The largest part of the box that no blank row crosses: without the text above or below a code.
+// The largest part of the box between blank rows, if there are any: without the text above or below a code.
 tagRECT between_blank_rows(const CImage& ink, const tagRECT& box) {
   const RunTable runs(ink, &box);
   tagRECT largest = box;
@@ -294,7 +295,7 @@ tagRECT between_blank_rows(const CImage& ink, const tagRECT& box) {
     if (y - first > largest.height()) largest = {box.left, first, box.right, y};
     first = y + 1;
   }
-  return largest;
+  return largest == box ? tagRECT{} : largest;
 }
 
 // Without the gaps that no square of that side fits into.
@@ -316,7 +317,7 @@ bool is_square_code(const Texture& rows, const Texture& columns) {
   constexpr double max_variety = 1.3;
   constexpr double widest_gap = 0.9;
   return std::min(rows.bars, columns.bars) >= min_bars &&
-         (rows.regularity + columns.regularity) / 2 >= min_regularity &&
+         (rows.regularity() + columns.regularity()) / 2 >= min_regularity &&
          std::max(rows.variety, columns.variety) <= max_variety &&
          std::max(rows.longest_gap, columns.longest_gap) <= widest_gap;
 }
@@ -343,15 +344,16 @@ class CodeSearch {
       round_it.FillRect(&near, 1);
     }
     XorImgs(round_it, area);
-    if (is_mostly_dark(round_it)) {
+    if (share_in(round_it, ink_) > 0.5) {
       light_cells_ = true;
       shades_.InvertRect();
       ink_.InvertRect();
     }
     const Texture texture = texture_of(ink_, area, core);
-    if (texture.regularity < min_rough_regularity) return;
+    if (texture.regularity() < min_rough_regularity) return;
     bar_ = texture.mean_bar;
     contrast_ = contrast_in(shades_, nullptr);
+    if (light_cells_ && bar_ >= least_bar) look_for_light_field(area, round_it);
   }
 
   // Fills the gaps between the cells, which joins no lines of text to them unless they are very close, and looks at the
@@ -373,8 +375,8 @@ class CodeSearch {
       CImage cells = cut_out(ink_, box);
       AndImgs(cells, block);
       const tagRECT all = block.bounds();
-      for (const tagRECT& inside :
-           {all, between_blank_rows(cells, all), transposed(between_blank_rows(transposed(cells), transposed(all)))}) {
+      for (const tagRECT& inside : {all, between_blank_rows(cells, all),
+                                    between_blank_rows(transposed(cells), all.transposed()).transposed()}) {
         const tagRECT part = inside.moved(box.left, box.top);
         if (inside.is_empty() || !is_code(cut_out(block, inside), part)) continue;
         CImage code(ink_.size(), {}, 1);
@@ -390,17 +392,12 @@ class CodeSearch {
   bool wipe_stacked_codes() {
     if (bar_ == 0) return false;
     bool found = false;
-    for (const bool standing : {false, true}) {
-      for (StackedCode& code : find_stacked_codes(standing ? transposed(ink_) : ink_)) {
-        const tagRECT box = standing ? transposed(code.box) : code.box;
-        if (runs_on_beyond(box)) continue;
-        const CImage part = standing ? transposed(code.area) : std::move(code.area);
-        const tagRECT all = part.bounds();
-        CImage area(ink_.size(), {}, 1);
-        area.paste(box.left, box.top, part, all);
-        wipe(area, box, pieces_near(box), area);
-        found = true;
-      }
+    for (const auto& [box, part] : find_stacked_codes(ink_)) {
+      if (runs_on_beyond(box)) continue;
+      CImage area(ink_.size(), {}, 1);
+      area.paste(box.left, box.top, part, part.bounds());
+      wipe(area, box, pieces_near(box), area);
+      found = true;
     }
     return found;
   }
@@ -413,10 +410,21 @@ class CodeSearch {
 
   bool is_bilevel() const { return shades_.bits_per_pixel() == 1; }
 
-  bool is_mostly_dark(const CImage& area) const {
-    CImage dark = ink_;
-    AndImgs(dark, area);
-    return 2 * ImageHistogram(dark)[1] > ImageHistogram(area)[1];
+  static double share_in(const CImage& area, CImage pixels) {
+    AndImgs(pixels, area);
+    return static_cast<double>(ImageHistogram(pixels)[1]) / ImageHistogram(area)[1];
+  }
+
+  // A dark label may have a light field with a dark code. Its ground then comes so close to the cells that they would
+  // run together, and counts as paper. What lies between light cells hangs together with the ground round them.
+  void look_for_light_field(const CImage& area, const CImage& round_it) {
+    const tagRECT inner = ink_.bounds().grown(-1, -1);
+    CImage cells(ink_.size(), {}, 1);
+    Components(ink_, false).paint(cells, true, [&](const Component& piece) { return inner.contains(piece.box); });
+    if (2 * share_in(area, cells) <= 1 - share_in(area, ink_) || share_in(round_it, cells) > 0.5) return;
+    ink_ = std::move(cells);
+    shades_.InvertRect();
+    light_cells_ = false;
   }
 
   // The limits were found on 100 drawn and photographed codes, 2,200 pages without any and 1,700 drawings of heavy
@@ -434,12 +442,12 @@ class CodeSearch {
     if (dark < min_dark || dark > max_dark || fullness(area) < min_fullness) return false;
     if (!is_bilevel() && contrast_in(shades_, &box) < min_contrast * contrast_) return false;
     const auto may_be_code = [](const Texture& texture) {
-      return texture.mean_bar >= least_bar && texture.regularity >= min_regularity && texture.variety >= min_variety &&
-             texture.variety <= max_variety;
+      return texture.mean_bar >= least_bar && texture.variety >= min_variety && texture.variety <= max_variety &&
+             texture.regularity() >= min_regularity;
     };
     const Texture rows = texture_of(ink, area, ink.bounds());
     if (!may_be_code(rows)) return false;
-    const Texture columns = texture_of(transposed(ink), transposed(area), transposed(ink.bounds()));
+    const Texture columns = texture_of(transposed(ink), transposed(area), ink.bounds().transposed());
     return may_be_code(columns) && is_square_code(rows, columns);
   }
 

@@ -21,27 +21,35 @@ constexpr int min_light_letters = 8;
 struct DarkGround {
   int lightest;  // what is lighter may be lettering
   int darkest;   // and so may what is darker
+  bool is_bare;  // but for a few light words at most
 };
 
 // Nothing unless most of the page is dark.
 std::optional<DarkGround> dark_ground_of(const CImage& grey) {
   PixelCounts levels = sampled_histogram(grey);
-  const int darkest = level_fractile(levels, 0.02);
-  const int lightest = level_fractile(levels, 0.998);
+  int darkest = level_fractile(levels, 0.02);
+  int lightest = level_fractile(levels, 0.998);
+  // The few words on the cover of a book or on a large screen take up less than that.
+  const bool is_bare = lightest - darkest < min_range_of_shades;
+  if (is_bare) {
+    constexpr double least_lettering = 0.0001;
+    darkest = level_fractile(levels, least_lettering);
+    lightest = level_fractile(levels, 1 - least_lettering);
+  }
   const int limit = (darkest + lightest) / 2;
   if (lightest - darkest < min_range_of_shades || level_fractile(levels, min_dark_share) >= limit) return std::nullopt;
   std::fill(levels.begin() + limit, levels.end(), 0);
   const int ground = level_fractile(levels, 0.5);
-  return DarkGround{limit, ground - darkest < min_range_of_shades ? 0 : (darkest + ground) / 2};
+  const bool holds_darker = ground - darkest >= min_range_of_shades;
+  return DarkGround{limit, holds_darker ? (darkest + ground) / 2 : 0, is_bare && !holds_darker};
 }
 
-// Too few letters to make a chain. They must fill the picture as text does, and be no light label with a dark word on
-// it.
-bool is_light_word(const Components& light, ImageSize size) {
+// A light label may have a dark word on it.
+bool holds_label(const Components& light) {
   const auto is_label = [](const Component& shape) {
     return shape.density() > 0.7 && shape.box.width() >= shape.box.height() && shape.box.height() >= 16;
   };
-  return crop_text_height(mark_boxes(light), size) && std::ranges::none_of(light, is_label);
+  return std::ranges::any_of(light, is_label);
 }
 
 // A dark slide that was printed on white paper has dark text in its margins, and is better taken for a panel.
@@ -67,8 +75,8 @@ std::vector<tagRECT> marks_off_sheets(const Components& light, ImageSize size) {
 }
 
 // Both are bilevel. `darker` is what stands out from a dark ground: on white paper, a shadow over most of the page can
-// be as dark.
-bool has_light_text(const CImage& dark, const CImage& darker) {
+// be as dark. Too few letters to make a chain must fill the picture as text does, unless the ground is bare.
+bool has_light_text(const CImage& dark, const CImage& darker, bool is_bare) {
   if (!reaches_the_edges(dark)) return false;
   CImage negative = dark;
   negative.InvertRect();
@@ -78,7 +86,8 @@ bool has_light_text(const CImage& dark, const CImage& darker) {
     return light_letters >= light_letters_per_dark_one * letters_in_words(mark_boxes(Components(ink)));
   };
   if (!outnumber(dark) || !outnumber(darker)) return false;
-  return light_letters >= min_light_letters || is_light_word(light, dark.size());
+  if (light_letters >= min_light_letters) return true;
+  return !holds_label(light) && (is_bare || crop_text_height(mark_boxes(light), dark.size()));
 }
 
 }  // namespace
@@ -86,11 +95,11 @@ bool has_light_text(const CImage& dark, const CImage& darker) {
 bool is_light_on_dark(const CImage& image) {
   if (image.bits_per_pixel() == 1) {
     const PixelCounts counts = sampled_histogram(image);
-    return counts[1] > min_dark_share * (counts[0] + counts[1]) && has_light_text(image, {});
+    return counts[1] > min_dark_share * (counts[0] + counts[1]) && has_light_text(image, {}, false);
   }
   const std::optional<DarkGround> ground = dark_ground_of(image);
-  return ground &&
-         has_light_text(ImageCutThreshold(image, ground->lightest), ImageCutThreshold(image, ground->darkest));
+  return ground && has_light_text(ImageCutThreshold(image, ground->lightest), ImageCutThreshold(image, ground->darkest),
+                                  ground->is_bare);
 }
 
 }  // namespace zelk

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <numeric>
 #include <optional>
 #include <span>
 
@@ -29,26 +30,26 @@ struct End {
   double module = 0;
 };
 
-// The bars about a wide one, which may lean.
+// The bars from a wide one, which may lean, to the right, or to the left if `step` is -1.
 class Bars {
  public:
-  Bars(const CImage& ink, const tagRECT& wide) : ink_(ink), wide_(wide), rim_(wide.height() / 10) {
-    const int top = wide.top + rim_;
-    const int bottom = wide.bottom - 1 - rim_;
-    if (top < bottom) lean_ = static_cast<double>(middle_at(bottom) - middle_at(top)) / (bottom - top);
+  Bars(const CImage& ink, const tagRECT& wide, int step)
+      : ink_(ink), wide_(wide), step_(step), reach_(3 * wide.width()), dark_(2 * reach_ + 2) {
+    measure_columns();
+    find_edges();
   }
 
-  // With the thin bars on the right, or on the left if `step` is -1.
-  std::optional<End> end_with(const EndPattern& pattern, int step) const {
+  // With the thin bars beside it.
+  std::optional<End> end_with(const EndPattern& pattern) const {
     constexpr double tolerance = 0.6;
-    const std::vector<int> edges = edges_of(std::size(pattern.thin_bars) + 1, step);
-    if (edges.empty()) return {};
-    const double module = (edges[2] - edges[0]) / (pattern.wide_bar + 1.0);
+    const std::size_t edges = 2 * (pattern.thin_bars.size() + 1);
+    if (edges_.size() < edges) return {};
+    const double module = (edges_[2] - edges_[0]) / (pattern.wide_bar + 1.0);
     for (int bar = 0; bar < std::ssize(pattern.thin_bars); ++bar) {
-      const int distance = edges[2 * bar + 3] - edges[1];
+      const int distance = edges_[2 * bar + 3] - edges_[1];
       if (std::abs(distance - pattern.thin_bars[bar] * module) > tolerance * module + 0.5) return {};
     }
-    const int outer_edge = wide_.centre_x() + step * edges.back();
+    const int outer_edge = wide_.centre_x() + step_ * edges_[edges - 1];
     return End{{std::min(wide_.left, outer_edge), wide_.top, std::max(wide_.right, outer_edge), wide_.bottom}, module};
   }
 
@@ -60,39 +61,53 @@ class Bars {
     return longest == runs.end() ? wide_.centre_x() : (longest->start + longest->end) / 2;
   }
 
-  double dark_share(int x) const {
-    int dark = 0;
-    for (int y = wide_.top + rim_; y < wide_.bottom - rim_; ++y)
-      dark += ink_.GetPixel(x + static_cast<int>(std::lround(lean_ * (y - wide_.centre_y()))), y) == 1;
-    return static_cast<double>(dark) / (wide_.height() - 2 * rim_);
+  // They lean as the wide bar does.
+  void measure_columns() {
+    const int rim = wide_.height() / 10;
+    const int top = wide_.top + rim;
+    const int bottom = wide_.bottom - rim;
+    const double lean =
+        top < bottom - 1 ? static_cast<double>(middle_at(bottom - 1) - middle_at(top)) / (bottom - 1 - top) : 0;
+    for (int y = top; y < bottom; ++y) {
+      const int first = wide_.centre_x() + static_cast<int>(std::lround(lean * (y - wide_.centre_y()))) - reach_;
+      for (const PixelRun& run : GetRuns(ink_, y, first, first + 2 * reach_ + 1)) {
+        ++dark_[run.start - first];
+        --dark_[run.end - first];
+      }
+    }
+    std::partial_sum(dark_.begin(), dark_.end(), dark_.begin());
+    height_ = bottom - top;
   }
 
-  // Where so many bars begin and end, from the left edge of the wide one. Empty if something crosses the gaps between
-  // them, or if a bar is not as long as the wide one.
-  std::vector<int> edges_of(std::size_t bars, int step) const {
+  double dark_share(int column) const { return static_cast<double>(dark_[reach_ + column * step_]) / height_; }
+
+  // As far as nothing crosses the gaps between the bars, and each is as long as the wide one.
+  void find_edges() {
+    constexpr std::size_t most_edges = 2 * (std::size(after_last_bar) + 1);
     constexpr double max_flaws = 0.12;
     int column = 0;
-    while (column > -wide_.width() && dark_share(wide_.centre_x() + (column - 1) * step) >= 0.5) --column;
-    std::vector<int> edges{column};
+    while (column > -wide_.width() && dark_share(column - 1) >= 0.5) --column;
+    edges_.push_back(column);
     double flaws = 1;  // in the clearest column since the last edge
-    for (; column < 3 * wide_.width(); ++column) {
-      const double share = dark_share(wide_.centre_x() + column * step);
-      const bool in_bar = edges.size() % 2 == 1;
+    for (; column < reach_ && edges_.size() < most_edges; ++column) {
+      const double share = dark_share(column);
+      const bool in_bar = edges_.size() % 2 == 1;
       if ((share >= 0.5) != in_bar) {
-        if (flaws > max_flaws) return {};
-        edges.push_back(column);
-        if (edges.size() == 2 * bars) return edges;
+        if (flaws > max_flaws) return;
+        edges_.push_back(column);
         flaws = 1;
       }
       flaws = std::min(flaws, share >= 0.5 ? 1 - share : share);
     }
-    return {};
   }
 
   const CImage& ink_;
   const tagRECT& wide_;
-  const int rim_;
-  double lean_ = 0;  // to the right, from row to row
+  const int step_;
+  const int reach_;
+  int height_ = 0;
+  std::vector<int> dark_;   // of that height, in the columns as far as that from the middle of the wide bar
+  std::vector<int> edges_;  // where the bars begin and end by turns, from the middle of the wide one
 };
 
 bool are_of_one_code(const End& left, const End& right) {
@@ -127,24 +142,20 @@ bool runs_on_through(const CImage& ink, const tagRECT& area, double module) {
   return gap <= widest_gap * module;
 }
 
-}  // namespace
-
-std::vector<StackedCode> find_stacked_codes(const CImage& ink) {
+bool may_be_wide_bar(const tagRECT& box) {
   constexpr int min_width = 12;
-  constexpr double min_density = 0.6;  // when it leans
-  std::vector<tagRECT> wide_bars;
-  for (const Component& piece : Components(ink)) {
-    if (piece.box.width() >= min_width && piece.box.height() >= piece.box.width() && piece.density() >= min_density)
-      wide_bars.push_back(piece.box);
-  }
+  return box.width() >= min_width && box.height() >= box.width();
+}
+
+std::vector<StackedCode> codes_with(const std::vector<tagRECT>& wide_bars, const CImage& ink) {
   std::vector<StackedCode> codes;
   for (const int step : {1, -1}) {
     std::vector<End> left_ends;
     std::vector<End> right_ends;
     for (const tagRECT& wide : wide_bars) {
-      const Bars bars(ink, wide);
-      if (const auto end = bars.end_with(first_end, step)) (step > 0 ? left_ends : right_ends).push_back(*end);
-      if (const auto end = bars.end_with(last_end, step)) (step > 0 ? right_ends : left_ends).push_back(*end);
+      const Bars bars(ink, wide, step);
+      if (const auto end = bars.end_with(first_end)) (step > 0 ? left_ends : right_ends).push_back(*end);
+      if (const auto end = bars.end_with(last_end)) (step > 0 ? right_ends : left_ends).push_back(*end);
     }
     for (const End& left : left_ends) {
       for (const End& right : right_ends) {
@@ -161,6 +172,24 @@ std::vector<StackedCode> find_stacked_codes(const CImage& ink) {
       if (runs_on_through(ink, rest, module)) codes.push_back(between(rest, box));
     }
   }
+  return codes;
+}
+
+}  // namespace
+
+std::vector<StackedCode> find_stacked_codes(const CImage& ink) {
+  constexpr double min_density = 0.6;  // when it leans
+  std::vector<tagRECT> wide_bars;
+  std::vector<tagRECT> turned_wide_bars;
+  for (const Component& piece : Components(ink)) {
+    if (piece.density() < min_density) continue;
+    if (may_be_wide_bar(piece.box)) wide_bars.push_back(piece.box);
+    if (may_be_wide_bar(piece.box.transposed())) turned_wide_bars.push_back(piece.box.transposed());
+  }
+  std::vector<StackedCode> codes = codes_with(wide_bars, ink);
+  if (turned_wide_bars.empty()) return codes;
+  for (const auto& [box, area] : codes_with(turned_wide_bars, transposed(ink)))
+    codes.push_back({box.transposed(), transposed(area)});
   return codes;
 }
 

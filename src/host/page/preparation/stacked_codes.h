@@ -12,7 +12,7 @@ struct StackedCode {
   CImage area;  // bilevel, as large as the box: a code may lean
 };
 
-// Those that lie, upside down or not, in a bilevel image.
+// Those in a bilevel image, whichever way up.
 std::vector<StackedCode> find_stacked_codes(const CImage& ink);
 
 }  // namespace zelk

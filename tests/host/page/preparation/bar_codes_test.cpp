@@ -184,14 +184,19 @@ CImage narrow_capitals() {
   return page;
 }
 
-// Pale words at one end of white fields, tall narrow capitals and a fence. But for the words, the fields would pass
-// for a code.
+// Pale words at one end of white fields, white words between white rules, tall narrow capitals and a fence. But for the
+// words, the fields would pass for a code.
 TEST(BarCodes, WordsInWhiteFieldsWhiteLettersAndFencesStay) {
   constexpr int dark = 30;
   constexpr int pale = 170;
   CImage fields = blank_page();
   draw_box(fields, fields.bounds(), dark);
   CImage fence = fields;
+  CImage ruled = fields;
+  for (int y = 60; y < 640; y += 24) {
+    draw_box(ruled, {50, y, 850, y + 2}, white);
+    for (int x = 60; x < 160; x += 12) draw_box(ruled, {x, y + 8, x + 3, y + 18}, white);
+  }
   for (int i = 0, y = 40; y < 620; ++i) {
     const int bottom = y + 10 + 12 * (i % 3);
     draw_box(fields, {50, y, 850, bottom}, white);
@@ -201,7 +206,7 @@ TEST(BarCodes, WordsInWhiteFieldsWhiteLettersAndFencesStay) {
   for (int x = 100; x < 600; x += 12) draw_box(fence, {x, 200, x + 9, 400}, white);
   CImage letters = narrow_capitals();
   letters.InvertRect();
-  for (CImage* page : {&fields, &letters, &fence}) {
+  for (CImage* page : {&fields, &ruled, &letters, &fence}) {
     const PixelCounts before = ImageHistogram(*page);
     EXPECT_FALSE(wipe_bar_codes(*page));
     EXPECT_EQ(ImageHistogram(*page), before);

@@ -89,6 +89,19 @@ TEST(CellCodes, GoAndTheTextCloseToThemStays) {
   }
 }
 
+TEST(CellCodes, GoFromALightFieldOnADarkLabelAndTheCaptionStays) {
+  constexpr int dark = 30;
+  CImage label = blank_sheet();
+  label.FillRect(nullptr, dark);
+  const tagRECT field{188, 138, 512, 502};
+  label.FillRect(&field, 255);
+  draw_caption(label, 200, 466);
+  CImage page = label;
+  draw_cells(page, 200, 150, 50, 50, random_cells());
+  EXPECT_TRUE(wipe_cell_codes(page));
+  EXPECT_NEAR(dark_pixels(page), dark_pixels(label), 30);
+}
+
 TEST(CellCodes, GoWhereThePictureCutsThemOff) {
   for (const int left : {-300, 500}) {
     CImage page = blank_sheet();

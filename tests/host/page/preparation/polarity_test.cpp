@@ -18,5 +18,29 @@ TEST(Polarity, ASheetInAShadowIsNoNegative) {
   }
 }
 
+// One word on a cover or a large screen, and one on a sticker.
+TEST(Polarity, ALoneLightWordMakesANegative) {
+  for (const bool is_sticker : {false, true}) {
+    CImage page({1600, 1200}, {}, 8);
+    page.FillRect(nullptr, 40);
+    const tagRECT place{700, 500, 800, 530};
+    if (is_sticker) page.FillRect(&place, 230);
+    test::draw_mock_text(page, place.grown(-4, -4), {.height = 16, .ink = is_sticker ? 40 : 230});
+    EXPECT_EQ(is_light_on_dark(page), !is_sticker) << is_sticker;
+  }
+}
+
+TEST(Polarity, GlintsRoundADarkFigureMakeNoNegative) {
+  CImage page({1600, 1200}, {}, 8);
+  page.FillRect(nullptr, 110);
+  const tagRECT figure{700, 500, 720, 560};
+  page.FillRect(&figure, 10);
+  for (int x = 100; x < 1500; x += 300) {
+    const tagRECT glint{x, x / 2, x + 12, x / 2 + 12};
+    page.FillRect(&glint, 250);
+  }
+  EXPECT_FALSE(is_light_on_dark(page));
+}
+
 }  // namespace
 }  // namespace zelk
