@@ -35,6 +35,28 @@ TEST(Consolidation, ALetterThatNoDictionaryConfirmsIsNoSpeck) {
   EXPECT_EQ(page.OCRZoneCount(), 1);
 }
 
+// Such a zone is as narrow as a streak of dirt.
+TEST(Consolidation, TheNumbersBesideAnAxisStayThoughSomeAreNegative) {
+  test::ZonedPage page;
+  int top = 500;
+  for (const std::u16string_view number : {u"2", u"0", u"-2", u"-4", u"-6", u"-8"}) {
+    int left = 1000;
+    for (const char16_t code : number) {
+      LETTER letter;
+      letter.set_rect({left, top, left + 20, top + 30});
+      letter.code = code;
+      letter.error = 80;
+      page.GetLetters().AddLetter(letter);
+      left += 22;
+    }
+    page.GetLetters().AddLineEnd();
+    top += 100;
+  }
+  page.add_zone(ZONETYPE::text, {1000, 500, 1042, 1030});
+  ConsolidatePage(page, automatic_page);
+  EXPECT_EQ(page.OCRZoneCount(), 1);
+}
+
 TEST(Consolidation, DoubtfulZonesTakeAfterTheirSurroundings) {
   for (const ZONETYPE around : {ZONETYPE::text, ZONETYPE::graphic}) {
     test::ZonedPage page;
