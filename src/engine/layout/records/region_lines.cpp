@@ -219,18 +219,26 @@ void slice_overlapping_lines(POLY_REGN& region) {
 
 bool reads_as_label(const POLY_REGN& region) {
   constexpr int sure_distance = 2;
-  constexpr int min_letters = 2;
+  // The holes of a plate and the signs on a map are read as letters, too, but always as the same.
+  char16_t first_letter = null_char;
+  bool letters_differ = false;
   int letters = 0;
   int others = 0;
   const auto count = [&](const CLUMP_LIST& clumps) {
     for (const CLUMP& clump : clumps) {
       const CLASS_CH* choice = clump.first_choice();
-      ++(choice && choice->distance <= sure_distance && clump.believable_alnum() ? letters : others);
+      if (!choice || choice->distance > sure_distance || !clump.believable_alnum()) {
+        ++others;
+        continue;
+      }
+      const char16_t letter = is_one_of(clump.first_char(), u"oO0") ? u'O' : clump.first_char();
+      if (letters++ == 0) first_letter = letter;
+      letters_differ |= letter != first_letter;
     }
   };
   count(region.clumps);
   for (const BK_LINE& line : bk_lines(region.textlines)) count(line.clumps);
-  return letters >= min_letters && letters >= others;
+  return letters_differ && letters >= others;
 }
 
 bool is_text_like_region(const POLY_REGN& region, int min_count, bool by_perimeter) {

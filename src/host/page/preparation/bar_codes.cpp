@@ -183,7 +183,7 @@ double DarkBars::share_of_crossed_gaps() const {
 // letters.
 bool DarkBars::are_bar_code() const {
   constexpr double min_dark_share = 0.35;
-  constexpr double max_dark_share = 0.75;
+  constexpr double max_dark_share = 0.7;
   constexpr double min_alike = 0.8;
   constexpr double max_crossed_gaps = 0.15;
   std::vector<int> widths;  // of bars and gaps by turns

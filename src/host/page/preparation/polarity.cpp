@@ -87,7 +87,7 @@ bool has_light_text(const CImage& dark, const CImage& darker, bool is_bare) {
   };
   if (!outnumber(dark) || !outnumber(darker)) return false;
   if (light_letters >= min_light_letters) return true;
-  return !holds_label(light) && (is_bare || crop_text_height(mark_boxes(light), dark.size()));
+  return !holds_label(light) && ((is_bare && light_letters > 0) || crop_text_height(mark_boxes(light), dark.size()));
 }
 
 }  // namespace
