@@ -75,7 +75,6 @@ class MixedText {
               std::nullopt};
       run.may_be_numeral = spelt(run, WordScript::latin).find_first_not_of(u"IVX") == std::u16string::npos;
       numerals_ += run.may_be_numeral && run.end - run.start > 1;
-      has_own_codes_ |= run.is_clear && is_capital_with_number(run) && !is_latin_letter(*clear);
       if (run.is_clear) run.script = is_latin_letter(*clear) ? WordScript::latin : WordScript::own;
       runs_.push_back(run);
       const int leaning = run.is_in_formula ? 0 : leaning_of(run);
@@ -136,7 +135,6 @@ class MixedText {
     if (is_numeral(index)) return WordScript::latin;
     // "m2", and "v1.0" on a Greek page. To the classifiers an "m" is the "т" of italics.
     if ((seen < 0 || latin == u"m" || latin == u"v") && is_digit(run.end)) return WordScript::latin;
-    if (language_ == LANGUAGES::greek && is_capital_with_number(run) && !has_own_codes_) return WordScript::latin;
     if (seen <= 0 && !is_known_own && (is_code(run, latin) || is_file_ending(run))) return WordScript::latin;
     if (is_axis(run, latin) || is_variable(run) || is_coordinate(run, latin) || is_option(run, is_known_own)) {
       return WordScript::latin;
@@ -296,11 +294,6 @@ class MixedText {
 
   bool is_digit(std::size_t at) const { return at < text_.size() && ChrUIsDigit(text_[at]); }
 
-  // As the "M8" of a screw, but also the "Β2" of a school that has a "Γ2", too.
-  bool is_capital_with_number(const Run& run) const {
-    return run.end - run.start == 1 && ChrUIsUpper(text_[run.start]) && !is_digit(run.start - 1) && is_digit(run.end);
-  }
-
   // A name with a counter, as "xx01" and "MP3", a length as "32px", a number as "0x37", or a name like "MyToto".
   bool is_code(const Run& run, std::u16string_view latin) const {
     if (latin == u"x" && run.start > 0 && text_[run.start - 1] == u'0') return is_digit(run.end);
@@ -434,7 +427,6 @@ class MixedText {
   int numerals_ = 0;        // of more than one letter
   int numbered_items_ = 0;  // by such numerals
   bool has_latin_option_ = false;
-  bool has_own_codes_ = false;
 };
 
 }  // namespace
