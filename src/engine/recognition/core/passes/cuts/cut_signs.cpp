@@ -72,6 +72,8 @@ char16_t sign_of(std::span<const GRPNCH> pieces, POLY_REGN& region, CLASS_MGR& c
   const CLASS_CH* by_pcc = whole->first_choice_of(CLASSIFIER_NAME::PCC);
   // CSEL does not know these. PCC also sees a "‰" in a "¾,".
   if (by_pcc && by_pcc->is(u'‰') && ends_in_small_ring(pieces)) return u'‰';
+  // To PCC, a "4¼" with small figures looks much like a "⅔".
+  if (by_pcc && by_pcc->is_any_of(u"⅓⅔") && pieces.back().choice->is_any_of(u"½¼¾⅛⅜⅝⅞")) return null_char;
   if (whole->is_clear(u'⅓') || whole->is_clear(u'⅔')) return by_pcc->get_ch();
   if (!by_csel || !by_pcc || !by_csel->is_any_of(cut_signs) || !by_pcc->is_any_of(cut_signs)) return null_char;
   const char16_t sign = by_pcc->get_ch();
