@@ -75,6 +75,21 @@ TEST(Layout, ACloseCropOfATiltedPageKeepsItsText) {
   }
 }
 
+// Such as the caption of a button.
+TEST(Layout, AShortTextFarBelowTheRestIsNoDirt) {
+  const CImage text = bilevel_scan(render_page(sample_text.substr(0, 1200), {.width = 2100}));
+  for (const std::u16string apart : {u"Save", u"OK"}) {
+    CImage sheet({2500, 2200}, {300, 300}, 1);
+    sheet.paste(100, 100, text, text.bounds());
+    const CImage word = bilevel_scan(render_line(apart));
+    sheet.paste(500, 1900, word, word.bounds());
+
+    const auto page = load(sheet);
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_THAT(to_utf8(text_of(*page)), testing::EndsWith("\n" + to_utf8(apart) + "\n"));
+  }
+}
+
 TEST(Layout, APictureGivesOneGraphicZoneAndNoText) {
   for (const Picture picture : {Picture::halftone, Picture::photograph}) {
     PageDesign design = two_columns();

@@ -202,12 +202,13 @@ class ContentBox {
     });
   }
 
-  // A page number, or the score at the head of a report, need not be in line with the text. Scraps at the edge of the
-  // sheet read as digits too.
-  void add_numbers_apart(const POLY_BASE_ILIST& text) {
+  // A page number, the score at the head of a report or the one word on a button need not be in line with the text, and
+  // are too short to count as such. Scraps at the edge of the sheet read as digits and letters too.
+  void add_short_texts_apart(const POLY_BASE_ILIST& text) {
     const int min_height = static_cast<int>(header_height_share * min_text_);
     add_if(text, [&](const POLY_REGN& region) {
-      return 3 * edge_distance(region.box) > dpi_ && region.box.height() > min_height && is_number(region);
+      return 3 * edge_distance(region.box) > dpi_ && region.box.height() > min_height &&
+             (is_number(region) || (is_one_row(region.textlines) && reads_as_label(region)));
     });
   }
 
@@ -314,7 +315,7 @@ void expand_page_content_box(int width, int height, int resolution, const POLY_B
   content.add_illustrations(other_regions);
   content.add_remaining_text(text_regions, flags);
   content.add_numbers_beside_rows(text_regions);
-  content.add_numbers_apart(text_regions);
+  content.add_short_texts_apart(text_regions);
   box = content.box();
 }
 
