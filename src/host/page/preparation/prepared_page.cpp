@@ -412,7 +412,7 @@ class Preparation {
   CImage unflattened_;             // the draft in grey, with its ground
   std::optional<Components> ink_;  // of the draft
   std::optional<std::vector<tagRECT>> marks_;
-  Pictures pictures_;              // on the draft
+  Pictures pictures_;  // on the draft
   PageTransform draft_to_input_;
 };
 
