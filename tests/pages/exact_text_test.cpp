@@ -1,6 +1,7 @@
 // Text that no dictionary can mend, and where one character changes the meaning.
 #include <gmock/gmock.h>
 
+#include "host/language/is_one_of.h"
 #include "host/language/utf8.h"
 #include "host/services/settings.h"
 #include "reader/mending/mending.h"

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "host/language/is_one_of.h"
 #include "host/language/utf8.h"
 #include "host/page/preparation/image_file.h"
 #include "tests/pages/read_page.h"

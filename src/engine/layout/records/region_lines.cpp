@@ -7,6 +7,7 @@
 #include "engine/model/clump/candidate.h"
 #include "host/base/arithmetic.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {

@@ -10,6 +10,7 @@
 #include <span>
 
 #include "host/image/components.h"
+#include "host/image/image_ops.h"
 
 namespace zelk {
 namespace {
