@@ -191,8 +191,8 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
     for (std::u16string& pattern : pattern_lines(topic.patterns)) patterns.add(std::move(pattern));
   }
 
-  // "Ilic" and "Illy" stand in texts of all languages, and begin like a word with an l.
-  constexpr std::size_t names_with_i = 15;  // of a language
+  // "Ildikó" and "Ilkka" stand in texts of all languages, and begin like a word with an l.
+  constexpr std::size_t names_with_i = 25;  // of a language
   Texts foreign_names;
   std::vector<LANGUAGES> codes{LANGUAGES::english};
   std::ranges::copy(translated_languages(), std::back_inserter(codes));

@@ -221,7 +221,6 @@ MM{I|II|III|X|XI|XII|XIII|XIV|XV|XVIII|XX|XXI})"},
 {rue|avenue|place|bd|boulevard|allée|quai} {de |du |des |de la |de l'|}<Name>
 {Via|Viale|Piazza|Largo|Corso|Calle|Avda.|Plaza|Rua|Av.|ul.|al.|Str.|ulica|Ul.} <Name>
 {ул.|пр.|вул.|бул.} <Name>
-Jalan {<Word>|<Name>} {~/~#|<roman>|}
 {Οδός|Λεωφ.} <Name>)"},
     {"city",
      uR"(<Name>
@@ -267,6 +266,11 @@ Jalan {<Word>|<Name>} {~/~#|<roman>|}
 <Word><Word>
 <Word><Word>{Id|Of|Item|Index|Info|List|Only|Link|In|On|IO|Impl}
 <word><Word><n>)"},
+    {"compound",
+     uR"(<Word><word>
+<Word><word>
+<Name><word>
+<Name>{land|hill|field|wood|mill|ville|lund|holm|sund|dal|dorf|feld|wald|hof|holt|low|lea|ley})"},
     {"short caps",
      u"{IO|IO|IO|OI|I/"
      u"O|IOS|IOU|ILO|IOC|IOM|IOT|IOL|IOP|OIL|OIB|OIE|OLI|OLL|ION|LOI|{I|L|O}{I|L|O}{I|L|O}|LO|LOL|LOT|LOB|IL|ILI|"
@@ -320,8 +324,8 @@ constexpr PatternTopic topics[] = {
 {l'|l'|l’}<word> <word>
 {Ier|IIe|IIIe|IVe|Ve|Xe|XIe|XIIe|XVIIIe|XIXe|XXe|XXIe|IIᵉ|1er|2e|10e|11e|Ire|1re} {siècle|République|arr.|arrondissement|Empire|millénaire|partie|étage|av. J.-C.|s.|<word>}
 {Il|Il|Ils|Ils|Elle|Elles|Il y a|Il est|Ils ont|Il faut|Il a|Il n'y a|Il s'agit|Il presidente|Il primo|Il governo|Il nuovo|Il tempo|Illustration|Illustré|Illegal|Illinois|Illness|Illusion|Illumination|Ill} {<word>|<word> <word>|que <word>|<Name>}
-{Illy|Ilić|Ilona|Ihor|Ikea|Ilse|Ilya|Ilija|Iljin|Iliescu|Iliad|Ilford|Ilkley|Ilmenau|Ile|Illés|Illich|Illig|Iller|Ilfov|Iloilo|Ilias|Ildikó|Ildefonso|Ileana|Ilaria|Ilario|Ilse|Ilmari|Ilmar|Ilze|Ilga|Ilva|Ilgvars|Iluminada|Igor|Inga|Irina|Ivana|Ignacio|Iñaki|Ines|Idoia|Ivo|Ilhan|İlhan|Ilker|Ilkay}{,|.|;| und| and| et| <Name>| ^.|:| <word>|}
-{Illy|Ilić|Ilona|Ihor|Ikea|Ilse|Ilya|Ilija|Illés|Ildikó|Ileana|Ilaria|Ilmari|Ilze|Ilva} <Name>{,|.| <word>| <n>|}
+{Ilkka|Ilinca|Ilka|Ildar|Ikea|Ilse|Ilya|Ilija|Iljin|Iliescu|Iliad|Ilford|Ilkley|Ilmenau|Ile|Illés|Illich|Illig|Iller|Ilfov|Iloilo|Ilias|Ildikó|Ildefonso|Ileana|Ilaria|Ilario|Ilse|Ilmari|Ilmar|Ilze|Ilga|Ilva|Ilgvars|Iluminada|Igor|Inga|Irina|Ivana|Ignacio|Iñaki|Ines|Idoia|Ivo|Ilhan|Ilker|Ilkay}{,|.|;| und| and| et| <Name>| ^.|:| <word>|}
+{Ilkka|Ilinca|Ilka|Ildar|Ikea|Ilse|Ilya|Ilija|Illés|Ildikó|Ileana|Ilaria|Ilmari|Ilze|Ilva} <Name>{,|.| <word>| <n>|}
 {LONDON|TOKYO|OSLO|BERLIN|MILANO|IO|I/O|IOM|OOM|ISO|LOGO|TOTAL|SOLO|ROBOT|KILO|<WORD>}{-|=| |: |_|}{^##|##|1##|10#|~|^0#|^1#|#}
 {und|oder|nicht|ist|ein|n.|i. O.|i.O.|IO|iO|n.i.O.|NIO|IO/NIO|IO|ok} {IO|I/O|OK|<acronym>}{,|.|:|;|-Port|-Karte|-Modul|-Link| <n>|}
 {<word>|<Word>|No.|ID} <any code>{,|.|} <word>
@@ -365,8 +369,18 @@ constexpr PatternTopic topics[] = {
 <Word> <Word>, <Word> <Word>
 {<Word>|<Name>}-{<Word>|<Name>}-{Straße|Platz|Allee|Weg|Str.|<Name>}
 {<Word>|<Name>}-{und|o|do|da|sur|le|la|les|on|in|en|i}-{<Word>|<Name>})"},
+    {"names in prose",
+     uR"({<word> <word>|<word>|<Word>} <Name> {<word>|<Name>|<word> <word>}
+{<word> <word>|<word>|<Word>} <Name>{,|.|;|:|'s|’s} {<word>|<Name>|<word> <word>}
+{<word>|<Name>} {and|und|och|et|y|e|i|og|en|&} <Name> <word>
+{<word>|<Word>|<n>} <compound>{,|.|} {<word>|<Name>|<n>|<word> <word>}
+<compound>{, | & | and |, ~#|: | }{<compound>|<Name>|<n>|<word>}
+{<word>|<Name>} {Mc|Mc|Mac|O'}<Name>{,|.|'s|} {<word>|<Name>|<word> <word>}
+<Name> {Mc|Mc|Mac|O'}<Name>{, <word>| <word>| <n>|})"},
     {"numbers in prose",
-     uR"(<word> <day2><Mon><year> <word>
+     uR"({<word>|<Word>|<WORD>} {1#|11|10|01|~1}.{1#|11|10|01|~1}{.{1#|11|10|01|~1}|}{,|.|} {<word>|<Word>|<n>}
+{1#|11|10|~1|~0}.{11|10|1#|#1}{ |, |  }{1#|11|10|~1|~0}.{11|10|1#|#1}{ |, |  }{1#|11|10|~1|~0}.{11|10|1#|#1}
+<word> <day2><Mon><year> <word>
 <word> <day2><Mon><year>, <word>
 <word> {<day2>|<day>} {<Mon>|<Month>} <year> <word>
 {<Day>, |<Day> |}<day> <Month>{ <year>|} <word>
@@ -449,24 +463,24 @@ constexpr PatternTopic topics[] = {
 <WORD> {~##G|~00ML|1L|10S|1KG|~#G|10'S|~X~|1.0L|0.5L|100G|~OZ|~LB|10PCS} <sum>
 {1|~|10|0} <WORD> <WORD>{ <WORD>|} {1|~|10|0} <sum>
 {1|~|10} {X|@|*|x} <sum> {<sum>|}
-{NO|NO.|NO:|No|No.} {~|~#|1|10|~0|1#}{,|} {RUE|VIA|CALLE|ROAD|STREET|AVENUE|JALAN|} <WORD>{ ~/~| 1/1| ~| <WORD>|}
+{NO|NO.|NO:|No|No.} {~|~#|1|10|~0|1#}{,|} {RUE|VIA|CALLE|AVENIDA|ULICA|} <WORD>{ ~/~| 1/1| ~| <WORD>|}
 {COMPANY|GST|VAT|TAX|REG|USTID|SIRET|NIP}{ REG|}{ ID|}{ NO|. NO|NO|NO.}{:| :|.:|. :|.} {00########|######-^|########|0########|~#####-{X|W|T|H|D|K|U|A|M|P|V}}
-{INVOICE|INV|RECEIPT|DOC|BILL|SLIP|ORDER|TABLE|CARD|TEL|FAX|CHEQUE|TILL|TRANS|TERMINAL|TXN|CK|CHK|REF}{ NO|. NO|NO|NO.}{:| :|.:|. :|.} {<letters>-<figures>|<letters><figures>|<figures>|0{0|1}#####|1######|^^0000####}
-{CASHIER|STAFF|SERVER|OPERATOR|HOST|USER|SOLD TO|BILL TO|SHIP TO|SALESPERSON|COUNTER|DRAWER}{:| :| -|} {<NAME>|<Name>|0{0|1}|1|10|<WORD>|M00~|<letters>0~}
-{CO. LTD|LTD|INC|GMBH|LLC|S.R.L.|PTE LTD|PLC|S.P.A.|S.A.|SDN BHD|SP. Z O.O.|D.O.O.|OY|AB}{ (######-^)| (REG. NO: ######-^)|}
+{INVOICE|INV|RECEIPT|DOC|BILL|SLIP|ORDER|TABLE|CARD|TEL|FAX|CHEQUE|TILL|TRANS|TERMINAL|TXN|REF}{ NO|. NO|NO|NO.}{:| :|.:|. :|.} {<letters>-<figures>|<letters><figures>|<figures>|0{0|1}#####|1######|^^0000####}
+{CASHIER|STAFF|SERVER|OPERATOR|HOST|USER|SOLD TO|BILL TO|SHIP TO|SALESPERSON|COUNTER|DRAWER}{:| :| -|} {<NAME>|<Name>|0{0|1}|1|10|<WORD>|<letters>0~}
+{CO. LTD|LTD|INC|GMBH|LLC|S.R.L.|PTY LTD|PLC|S.P.A.|S.A.|SP. Z O.O.|D.O.O.|OY|AB}{ (######)| (HRB ######)|}
 {<WORD> |}<WORD> {TRADING|HOLDINGS|HARDWARE|BOOKSHOP|STATIONERY|SUPPLIES|HOTEL|CO LTD|& SONS|BISTRO|COFFEE|TRATTORIA|APOTHEKE|BOULANGERIE}
-{SUBTOTAL|SUB-TOTAL|TOTAL|GRAND TOTAL|ROUNDING|CASH|CHANGE|TOTAL SALES|TOTAL GST|TOTAL INCL|TOTAL QTY|TOTAL ITEMS|NET TOTAL|BALANCE|DISCOUNT|AMOUNT}{:| :|} {RM|$|}{<sum>|0.00|0.0#|10.00|100.00|1.00}
-{GST|VAT|TVA|IVA|MWST|TAX|TOTAL} {(6%)|@ 6%|@6%|@0%|@ 10%|(10%)|(0%)|6.00%|10.00%|0%} {<sum>|0.00} {<sum>|0.00}
-{THANK YOU|COME BACK SOON|NO REFUND|NO EXCHANGE|TAX INVOICE|ORIGINAL RECEIPT|CUSTOMER COPY|OFFICIAL RECEIPT|OPENING HOURS|FOLLOW US ON|DATE OF ISSUE|E. & O. E.|E.&O.E.|C/O|O/P|I/C NO|B/O|PROOF OF PURCHASE|WITHIN ~ DAYS|TOLL FREE|ONLY|GOOD|VISIT US ONLINE}{.|!|:|} {<WORD>|<WORD> <WORD>|}
+{SUBTOTAL|SUB-TOTAL|TOTAL|GRAND TOTAL|ROUNDING|CASH|CHANGE|TOTAL DUE|TOTAL TO PAY|TOTAL VAT|TOTAL PAID|BALANCE|DISCOUNT|AMOUNT}{:| :|} {$|€|£|}{<sum>|0.00|0.0#|10.00|100.00|1.00}
+{GST|VAT|TVA|IVA|MWST|TAX|TOTAL} {(5%)|@ 20%|@0%|@ 10%|(10%)|(0%)|20.00%|10.00%|0%} {<sum>|0.00} {<sum>|0.00}
+{THANK YOU|COME BACK SOON|NO REFUND|NO EXCHANGE|CUSTOMER COPY|MERCHANT COPY|OPENING HOURS|DATE OF ISSUE|E. & O. E.|E.&O.E.|C/O|O/P|B/O|PROOF OF PURCHASE|WITHIN ~ DAYS|TOLL FREE|ONLY|GOOD|ORDER ONLINE}{.|!|:|} {<WORD>|<WORD> <WORD>|}
 {<day2>/<mm>/<year>|<day2>-<mm>-<year>|<day2>/<mm>/##|<day2>-<MON>-<year>} {<time>|<time>:##|<time> PM|<time>:00 AM}
 {<day2>/<mm>/<year>|<day2>-<mm>-##} {<time>|<time>:##} {0###|#0##0|<figures>|CASHIER ~|TILL 01|POS 1}
-{########|#############|95#########01#|0########|1#####0####} {<WORD>|<sum>} {<sum>|}
+{########|#############|40#########01#|0########|1#####0####} {<WORD>|<sum>} {<sum>|}
 {SIZE|COLOUR|TYPE|ITEM|CODE|PLU|DEPT|LANE|STORE|REGISTER}{:| |#} {<letters><figures>|0{0|1}|<figures>|10|1|<WORD>}
 {A|B|C|I|K|L|N|O|P}{.|.|/}{C|D|I|K|L|O}{.|} <WORD>{ <sum>|}
 <WORD> {ROLL|FOIL|OIL|SOIL|TOOL|BOLT|COLD|GOLD|WOOL|POLO|HOLDER|BOOK|FOOD|ICE|GINGER|OLIVE|COTTON|OVEN|OLD|ONION|COOKIES|CHOCOLATE|ROOM|DOOR|FLOOR|BOWL|BROCCOLI|MILK|TOFU|COLA|COGNAC|LIMONE|OLIO|POLLO|POMODORO|MOZZARELLA|KOHL|BROT|LOIN|SALMON} {<sum>|<WORD>|~##G}{ <sum>|}
 {<WORD>|<WORD> <WORD>}{:| -|/|} <WORD>
-{TEL|FAX|PHONE|HP|H/P|MOBILE}{:| :|.|} {0#-#######|01#-### ####|(0#) #### ####|0#########|+60 1#-#######}
-{<WORD> |}{GROUND FLOOR|1ST FLOOR|LOT|BLOCK|UNIT|LEVEL|L1|LG|G|NO} {~|10|1|0~|L1-0~|G-0~|^-0~}, <WORD> <WORD>
+{TEL|FAX|PHONE|MOBILE}{:| :|.|} {0#-#######|01### ######|(0#) #### ####|0#########|+61 # #### ####}
+{<WORD> |}{FLOOR|SHOP|BLOCK|UNIT|LEVEL|L1|NO} {~|10|1|0~|L1-0~|^-0~}, <WORD> <WORD>
 {#####|~####|10##0|~#000|#01#0} <WORD>{ <WORD>|}{, <WORD>|})"},
     {"dates",
      uR"(<day2><Mon><year>
@@ -647,15 +661,6 @@ Rs. {10|~#|100|~00|1000|1,0~0}/-
 {up to|max.|min.|ca.|approx.|bis zu|≤|≥|<|>|about} {~|~#|1|10|100|~#0|1,5|0.5} {l|l|ml|m|kg|%|°C|cm|lm}{,|.|}
 {<n>|~#|10|100} % {wool|Wolle|lana|cotton|coton|Alkohol|vol|alcohol|oil|silk|nylon|polyester|acrylic|vill|ull|solids}
 {0|0|10|1|100|~#}{pt|cm|px|em|mm|%|dpi|m|in|V|s|W|°}{,|;|.| <word>|})"},
-    {"random codes",
-     uR"(<any code>
-<any code>
-<any code>, <any code>
-<any code>, <any code>, <any code>
-<any code>{-| }<any code>
-<any code>-<any code>-<any code>
-{<any>|#}<any><any><any>{-| }<any><any><any><any>{-| }<any><any><any><any>{{-| }<any><any><any><any>|}
-{<word>|<Word>|No.|ID|<WORD>} <any code>{,|.|} {<word>|<Word>|<WORD>})"},
     {"codes",
      uR"(<letters><figures>
 <letters><figures>
@@ -768,7 +773,7 @@ LV##{HABA|UNLA|^^^^}#############
 {ISBN|ISBN:|ISBN-13:|ISBN-10|ISBN 10:} {978-|979-|978|}{0|1|3|2|88|87|90|91}-{###-#####-#|####-####-#|##-######-#|###-#####-X}
 {ISSN|eISSN} {0|1|2}###-###{#|X}
 {doi:|DOI: |https://doi.org/|doi.org/}10.1{0|1|#}{0|#}#/{^.|`.|}{<word>|s#####-0##-0####-#|j.<word>.20##.0#.0##|<letters>#####}
-{VAT|VAT No.|USt-IdNr.|TVA|P.IVA|P. IVA|NIP|ABN|GST No.|GST ID|GST Reg|CIF|NIF|UID|CVR|Org.nr|KvK|BTW|IČO|DIČ|ИНН|КПП|ОКПО|ЄДРПОУ|ΑΦΜ|REG NO|Co. Reg.}{:| |.: | No: } {DE|GB|FR|IT|ATU|CHE-|NL|ESB|}{#########|###.###.###|10#######|### ### ###|0########|00###########|000######|#########B01}
+{VAT|VAT No.|USt-IdNr.|TVA|P.IVA|P. IVA|NIP|ABN|GST No.|GST Reg|CIF|NIF|UID|CVR|Org.nr|KvK|BTW|IČO|DIČ|ИНН|КПП|ОКПО|ЄДРПОУ|ΑΦΜ|Reg. No.|Co. Reg.}{:| |.: | No: } {DE|GB|FR|IT|ATU|CHE-|NL|ESB|}{#########|###.###.###|10#######|### ### ###|0########|00###########|000######|#########B01}
 {HRB|HRA|RCS|SIREN|SIRET|EORI|DUNS|LEI|NACE|HS code|Zoll-Nr.|Tax ID|EIN|SSN}{:| } {#####|### ### ###|##-#######|###-##-####|~###.~#}
 {Customer|Order|Invoice|Receipt|Kunden|Auftrags|Rechnungs|Bestell|Policy|Account|Reference|Ticket|Booking|Claim|Member}{-Nr.|nr.| No.| No| no.| #| Number| ID|nummer}{:|} {<figures>|<letters><figures>|<letters>-<figures>|20##-<figures>|10######}
 {INVOICE|ORDER|RECEIPT|DOC|BILL|TABLE|TRX|CHECK|CASHIER|POS|TILL|STORE|STAFF|TERMINAL|SLIP|BATCH|TRACE|APPR|MEMBER|COUNTER}{ NO| NO.| #| ID|}{:| : | } {<figures>|0000<figures>|<letters><figures>|<letters>-<figures>|10####|0{0|1}}
@@ -816,7 +821,7 @@ Room {^0~|^1#|10~|~0~|~1#|^.~#|^10}
 <street> {~|~#|1#|10|1##|10#|~#^|~a|~#/~|1}, {#####|1###|10##|##-###} <city>
 {~|~#|1#|10|1##|10#|~###|10##|~^|1} <street>
 {~|~#|1#|10|1##|10#|~#,|11,|1,} <street>, <city>
-{No|NO|No.|NO.|Lot|LOT|Blk|BLK|Unit|UNIT|Flat|House|#}{ |. |}{~|~#|1#|10|1##|10#|~#-~|11}{,|} <street>
+{No|NO|No.|NO.|Lot|LOT|Unit|UNIT|Flat|House|#}{ |. |}{~|~#|1#|10|1##|10#|~#-~|11}{,|} <street>
 {P.O. Box|PO Box|P.O.Box|P.O. BOX|PO BOX|Postfach|Box|B.P.|BP|CP|C.P.|Apdo.|Skr. poczt.|Postbus|а/я|P.O.} {~|~#|10|1##|10#|~0~|10##|~##|~ ## ##}
 {c/o|c.o.|z. Hd.|Attn.|Attn:|Att.|À l'att. de} <Name>{ <Name>|}
 {<Name> |}{Tower|House|Plaza|Mall|Centre|Center|Building|Bldg|Haus|Hof|Villa}{ ~| <roman>| 1|}, {~#/F|1#th Floor|1st Floor|Level 10|Floor 1|L1|L10|10/F|Etage 1|1. Stock|2ème étage}
@@ -835,8 +840,13 @@ Room {^0~|^1#|10~|~0~|~1#|^.~#|^10}
 {@|#}<part>{_<part>|<figures>|}
 {<word>|ch0~|ch1#|index|page|img|fig|part|event|tty|sr|loop|file|data|test|<letters>}{0|1|01|10|~|2}{s0~|_1|-0|}{.html|.txt|.pdf|.png|.jpg|.c|.log|,|)|}{ ~/~| 1/10| 10/11|}
 {<word>|print|list|col|item|lib|event|u|s|c|r|t}{0|1}{,|)|;| |:}<word>)"},
-    {"phones",
-     uR"(<phone>
+    {"phones and random codes",
+     uR"(<any code>
+<any code>, <any code>
+<any code>{-| }<any code>
+{<any>|#}<any><any><any>{-| }<any><any><any><any>{-| }<any><any><any><any>
+{<word>|<Word>|No.|ID|<WORD>} <any code>{,|.|} {<word>|<Word>|<WORD>}
+<phone>
 {Tel|Fax|Tel.|Phone}{:|} <phone>
 {+1|1|} ({2|3|4|5|6|7|8|9}{0|1}#) ###-####
 1-800-{###-####|<WORD>})"},
@@ -1004,8 +1014,8 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 <NAME>, {<NAME>|<initials>|<Name>}
 <NAME> {^.|} <NAME>{ II| III| JR.|}
 <Name> {&|und|and|et|y|e|i|en|og|och} <Name>{ {Ltd|Ltd.|LLC|Inc.|GmbH|AG|KG|OHG|Co.|Co. KG|S.A.|S.r.l.|SARL|S.p.A.|B.V.|AB|AS|A/S|Oy|ApS|Sp. z o.o.|s.r.o.|d.o.o.|Kft.|Bros.|Sons|plc|LLP|SIA|UAB|OÜ|SL|S.L.|Lda.}|}
-<Name> {Ltd|Ltd.|LLC|Inc.|GmbH|AG|KG|OHG|S.A.|S.r.l.|SARL|S.p.A.|B.V.|AB|AS|A/S|Oy|ApS|Sp. z o.o.|s.r.o.|d.o.o.|Kft.|plc|SIA|UAB|OÜ|S.L.|Lda.|Ltda|SDN BHD|Sdn. Bhd.|Pte Ltd|Pty Ltd|Co., Ltd.}
-<NAME> {LTD|LLC|INC|GMBH|AG|SDN BHD|SDN. BHD.|PTE LTD|CO|BROS|& CO|& SONS|TRADING|ENTERPRISE|HOLDINGS|SOLUTIONS|RESTAURANT|HOTEL|HOLDING|S.R.L.|S.A.|OIL|TOOLS|LOGISTICS}
+<Name> {Ltd|Ltd.|LLC|Inc.|GmbH|AG|KG|OHG|S.A.|S.r.l.|SARL|S.p.A.|B.V.|AB|AS|A/S|Oy|ApS|Sp. z o.o.|s.r.o.|d.o.o.|Kft.|plc|SIA|UAB|OÜ|S.L.|Lda.|Ltda|Pte Ltd|Pty Ltd|Co., Ltd.}
+<NAME> {LTD|LLC|INC|GMBH|AG|PTE LTD|CO|BROS|& CO|& SONS|TRADING|ENTERPRISE|HOLDINGS|SOLUTIONS|RESTAURANT|HOTEL|HOLDING|S.R.L.|S.A.|OIL|TOOLS|LOGISTICS}
 {ООО|ОАО|ЗАО|АО|ПАО|ТОВ|ИП|ООД|ЕООД|ΑΕ|ΟΕ|ΕΠΕ} {«|"|}<Name>{»|"|}
 {<acronym>|<acronym>|<acronym>|^^^|^^^^|^^} {<Word>|<word>|<acronym>|}
 <acronym>
@@ -1013,7 +1023,7 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 <acronym>{-<Word>|-<word>|s|'s|/<acronym>|, <acronym>| 10| 1}
 {O'|Mc|Mac|D'|d'|L'|l'|Al-|al-|El |Il |Lo |Di |De |Van |van der |von |Le |La |Los |Las |O. |I. }<Name>
 {L'|l'|L'|l'|un'|all'|dell'|nell'|sull'|d'|qu'|s'|n'|j'|J'|I'll |I'd |I'm |I've |I |it'll |he'll |we'll }{<word>|<Word>|<Name>}
-{Io|Il|I|Gli|Lo|La|La|Los|Las|El|El|Le|Les|Al|All|Ali|Ill|Illa|Ille|Ol'|Ola|Ole|Olla|Ilse|Ilona|Iolanda|Isolde|Ivo|Otto|Olaf|Oliver|Olivia|Olga|Ollie|Lillie|Lilo|Lola|Lolo|Lili|Illy|Ida|Ian|Iain|Ike|Inga|Ingo|Iris|Isa|Ivan|Owen|Omar|Ozzy|Io|Oslo|Ohio|Orion} {<word>|<Name>|<word> <word>|<Word>}
+{Io|Il|I|Gli|Lo|La|La|Los|Las|El|El|Le|Les|Al|All|Ali|Ill|Illa|Ille|Ol'|Ola|Ole|Olla|Ilse|Ilka|Iolanda|Isolde|Ivo|Otto|Olaf|Oliver|Olivia|Olga|Ollie|Lillie|Lilo|Lola|Lolo|Lili|Ilkka|Ida|Ian|Iain|Ike|Inga|Ingo|Iris|Isa|Ivan|Owen|Omar|Ozzy|Io|Oslo|Ohio|Orion} {<word>|<Name>|<word> <word>|<Word>}
 {wt|wife|son|daughter|Sohn|fils|née|geb.|Mgr} <Name> <Name>, {b.|*|geb.|né|†|aged} {<year>|~#|10}
 {Fr|Sr|Br|Hl|hl|St|Ste}. <Name>{ I.| II.|}
 {Mac|Mc|O'|De|Di|Le|La|Van}{Iver|Innes|Intyre|Ilroy|Isaac|Ilwain|Inerney|Oliver|Ilvaney|Intosh}{,|'s| et al.|} <word>
@@ -1024,8 +1034,8 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {^ ^ ^ ^ ^|O L I V E R|T O T A L|M I L A N O|I N D E X|B O L O G N A|L O N D O N|V O L U M E|C O N T I}
 {#|@}{AI|IO|OOTD|IoT|IT|LOL|<part>|<Word><Word>|ootd|oil|io|<WORD>}
 {AI|IT|IoT|IO|OI|IP|ID|HI|OLED|I.T.|O.K.|A.I.|I.D.|U.I.|E.&O.E.|E. & O. E.|E&OE|N.I.|L.O.|O.I.|I.O.U.} {<word>|<Word>|<word> <word>}
-{KUALA LUMPUR|SINGAPORE|DUBAI|MUMBAI|CHENNAI|BANGALORE|COLOMBO|NAIROBI|MANILA|TOKYO|OSAKA|SEOUL|HANOI|KYOTO|TAIPEI|MIAMI|CHICAGO|ORLANDO|TORONTO|LAGOS|ACCRA|LIMA|BOGOTÁ|QUITO|SÃO PAULO|RIO DE JANEIRO|LA PAZ|DOHA|OMAN|BAHRAIN|HAWAII|ILLINOIS|OHIO|TORINO|NAPOLI|ROMA|MALLORCA|OSLO|HELSINKI|TALLINN|LYON|KÖLN|WIEN|LODZ|WROCŁAW|BRNO|OLOMOUC|SOFIA|BUCUREȘTI} {#####|1####|10##|~###0|}
-{JALAN|RUE|CALLE|VIA|PIAZZA|AVENIDA|ULICA|BOULEVARD} <WORD>{ ~| 1| <WORD>| I| II| ~/~| 1/1|}{,|})"},
+{SINGAPORE|DUBAI|MUMBAI|CHENNAI|BANGALORE|COLOMBO|NAIROBI|MANILA|TOKYO|OSAKA|SEOUL|HANOI|KYOTO|TAIPEI|MIAMI|CHICAGO|ORLANDO|TORONTO|LAGOS|ACCRA|LIMA|BOGOTÁ|QUITO|SÃO PAULO|RIO DE JANEIRO|LA PAZ|DOHA|OMAN|BAHRAIN|HAWAII|ILLINOIS|OHIO|TORINO|NAPOLI|ROMA|MALLORCA|OSLO|HELSINKI|TALLINN|LYON|KÖLN|WIEN|LODZ|WROCŁAW|BRNO|OLOMOUC|SOFIA|BUCUREȘTI} {#####|1####|10##|~###0|}
+{RUE|CALLE|VIA|PIAZZA|AVENIDA|ULICA|BOULEVARD} <WORD>{ ~| 1| <WORD>| I| II| ~/~| 1/1|}{,|})"},
     {"sports and games",
      uR"({0|1|2|3|~}{:|-|–| : | - }{0|1|2|3|~}{ ({0|1|2}{:|-|–}{0|1|2}){ n.V.| a.e.t.|}|}
 {<Name>|<city>|1. FC <city>|FC <Name>|<acronym>|<Name> {United|City|Town|BK|IF|IL|SC|SV}}{ - | – | v | vs | vs. | }{<Name>|<city>|1. FC <city>|FC <Name>|SV <Name>} {0|1|2|~}{:|-|–}{0|1|2|~}
@@ -1084,7 +1094,7 @@ I {am|have|will|was|think|<word>|do|don't|know|could|<word>}{ <word>|}{.|,|}
 {1|0|10|~|1#|~#}
 {0|1}
 {~|1|10|0} {<WORD>|<WORD> <WORD>|<Word>} {~|1|10|0|~#|<sum>}{ ~| 1| 0| 10| <sum>|}
-{<WORD>|<Word>}{ {ITEM|COUNT|QTY|NO|NO.|GUEST|CTR|TABLE|PAX|DISC|RM|CHANGE|TOTAL}|} {1|0|10|~|1#}{ <WORD>| <sum>|}
+{<WORD>|<Word>}{ {ITEM|COUNT|QTY|NO|NO.|GUESTS|TABLE|DISCOUNT|CHANGE|TOTAL}|} {1|0|10|~|1#}{ <WORD>| <sum>|}
 {~|1#|10|1}{ |}{1/4|1/2|3/4|<fraction>} {<WORD>|<Word>|<word>}{ {1|~}^{^|}-^| <sum>|}
 {E|C|D|S|N}l {<Word>|<Name>|<word>}
 {All|Al|El|Il|Total|total|Loans|loans|Oil|oil|Load|load|Long|long|Low|low|Last|last|Less|less|Legal|legal|Local|local|Land|land|Labor|labour|Lease|lease|Lost|lost} {<word>|<Word>|assets|loans|liabilities|income|oil|load|factor|list|index|items|of}{ <n>| <sum>|}
