@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <CLI/CLI.hpp>
+#include <filesystem>
 #include <iostream>
 #include <memory>
 
@@ -75,6 +76,7 @@ void write_samples(const SamplesOptions& options) {
   }
   while (running > 0) collect();
   close(file);
+  if (std::filesystem::file_size(options.path) == 0) throw std::runtime_error("all workers failed");
   if (failed > 0) std::cerr << failed << " workers failed\n";
 }
 
