@@ -157,6 +157,7 @@ MM{I|II|III|X|XI|XII|XIII|XIV|XV|XVIII|XX|XXI})"},
 10{0|1}#
 0{0|1}#)"},
     {"any", u"{A|B|C|D|E|F|G|H|I|J|K|L|M|N|O|P|Q|R|S|T|U|V|W|X|Y|Z|0|1|2|3|4|5|6|7|8|9}"},
+    {"vin", u"{A|B|C|D|E|F|G|H|J|K|L|M|N|P|R|S|T|U|V|W|X|Y|Z|0|1|2|3|4|5|6|7|8|9}"},
     {"any code",
      uR"(<any><any><any><any><any>
 <any><any><any><any><any><any>
@@ -269,8 +270,7 @@ MM{I|II|III|X|XI|XII|XIII|XIV|XV|XVIII|XX|XXI})"},
     {"compound",
      uR"(<Word><word>
 <Word><word>
-<Name><word>
-<Name>{land|hill|field|wood|mill|ville|lund|holm|sund|dal|dorf|feld|wald|hof|holt|low|lea|ley})"},
+<Name><word>)"},
     {"short caps",
      u"{IO|IO|IO|OI|I/"
      u"O|IOS|IOU|ILO|IOC|IOM|IOT|IOL|IOP|OIL|OIB|OIE|OLI|OLL|ION|LOI|{I|L|O}{I|L|O}{I|L|O}|LO|LOL|LOT|LOB|IL|ILI|"
@@ -309,7 +309,7 @@ constexpr PatternTopic topics[] = {
 {CO2|CO2|CO2|NO2|O2|H2O}{-Emissionen|-Ausstoß|-neutral| emissions|-uitstoot|-udledning|-utsläpp| levels| footprint| content|-Gehalt|, |.| in | und | et | and }
 {a share of|mg|mg|kg|Tonnen|tonnes|tons|tonnes de|t|emissions of|g|less|weniger|toneladas de|tonnellate di|ton|tun|тонн|tonn|émissions de|and|of|de|di|von} {CO2|CO2|CO2|H2O|O2|NO2|O3}{,|.|;| in| and| per| pro| par|}
 {COVID-19|Covid-19|SARS-CoV-2|H1N1|H5N1|HIV-1|B12|D3|K2|B1|A4|A0|A1|A3|DIN A4|3D|2D|MP3|MP4|5G|4G|G20|G7|G8|G10|F1|Formula 1|V8|4x4|24/7|9/11|Y2K|Web 2.0|Industrie 4.0|U-20|U21|1080p|4K|HD|Full HD|ISO 9001|ISO 14001|PM10|PM2.5|WWI|WWII|II|I|100%|1-0|AA|A-1|B-1|T-1000|R2-D2|C-3PO|Area 51|Channel 4|BBC1|BBC One|BBC Radio 1|ZDF|RTL|RAI 1|La 1|TF1|O2 Arena|iOS 10|iOS|iPhone 10|iPad 1|iPod|Windows 10|Windows XP|OS X|macOS 11|Android 10|Office 2010|Boeing 747|Airbus A310|A320|A380|DC-10|MD-11|F-16|F-104|B-1|B-52|Ju 52|U-Boot|U 10|Audi A1|BMW i3|BMW X1|Golf I|Golf II|Fiat 500|Peugeot 107|Porsche 911|Mazda MX-5|Apollo 11|Apollo 13|Voyager 1|Voyager 2|Sputnik 1|Soyuz 10|Io|Europa|Pluto|Blink-182|U2|UB40|Level 42|Sum 41|Boyz II Men|Maroon 5|One Direction|Nr. 1|No. 1|number 1|Top 10|top 10|TOP 10|Top 100|Big 10|Catch-22|Fahrenheit 451|Oceans 11|Ocean's 11|Room 101|Route 66|Studio 54|Chanel No. 5|10 Downing Street|101 Dalmatians|1001 Nights|007|1984|Se7en}
-{IO|IOS|ISO|IOU|OIL|BIO|RIO|DIO|MIO|TIO|TOI|ROI|LOL|DOI|OI|OIO|OLIO|POLIO|FOLIO|AUDIO|VIDEO|RADIO|STUDIO|RATIO|SILO|KILO|HELLO|HOLO|SOLO|POLO|LOGO|LOTTO|OTTO|ROOT|ZOOM|BOOK|FOOD|GOOD|WOOD|WOOL|POOL|TOOL|COOL|SCHOOL|ROOM|DOOR|FLOOR|MOON|NOON|SOON|TOO|ZOO|TATTOO|BAMBOO|PHOTO|MOTO|MOTOR|TOKYO|OSLO|ROMA|COMO|TORINO|LONDON|BOSTON|TORONTO|OTTAWA|OPORTO|OLD|OLIVE|OPEN|ORDER|OBJECT|OFFICE|ONLINE|ONLY|OUT|OVER|OWN|OK|OFF|ON|OR|OF|NO|NOT|NOW|NEW YORK|NORD|NOVEMBER|OCTOBER|OKTOBER|OTTOBRE|JUNIO|JULIO|JUNI|JULI|APRIL|JULY|LUGLIO|JUILLET|INFO|INN|INDEX|INDIA|IRON|ISLAND|ITALIA|ITALY|IDEA|ICE|IKEA|ILLY|LIDL|ALDI|INTEL|IBIS|HILTON|VOLVO|TOYOTA|HONDA|MOTOROLA|COCA-COLA|PEPSI|SHELL|ESSO|TOTAL|AGIP|OMV|BOOTS|TESCO|COOP|COLOP|ROLEX|OMEGA|LOT|LLOYDS|LLOYD|OBI|OTTO|OPEL|OTIS|OSRAM|OLYMPUS|ORACLE|ORANGE|OREO}{,|.|:|;| <word>| <Word>|=<n>| <n>|-<n>|!|}
+{IO|IOS|ISO|IOU|OIL|BIO|RIO|DIO|MIO|TIO|TOI|ROI|LOL|DOI|OI|OIO|OLIO|POLIO|FOLIO|AUDIO|VIDEO|RADIO|STUDIO|RATIO|SILO|KILO|HELLO|HOLO|SOLO|POLO|LOGO|LOTTO|OTTO|ROOT|ZOOM|BOOK|FOOD|GOOD|WOOD|WOOL|POOL|TOOL|COOL|SCHOOL|ROOM|DOOR|FLOOR|MOON|NOON|SOON|TOO|ZOO|TATTOO|BAMBOO|PHOTO|MOTO|MOTOR|TOKYO|OSLO|ROMA|COMO|TORINO|LONDON|BOSTON|TORONTO|OTTAWA|OPORTO|OLD|OLIVE|OPEN|ORDER|OBJECT|OFFICE|ONLINE|ONLY|OUT|OVER|OWN|OK|OFF|ON|OR|OF|NO|NOT|NOW|NEW YORK|NORD|NOVEMBER|OCTOBER|OKTOBER|OTTOBRE|JUNIO|JULIO|JUNI|JULI|APRIL|JULY|LUGLIO|JUILLET|INFO|INN|INDEX|INDIA|IRON|ISLAND|ITALIA|ITALY|IDEA|ICE|IKEA|ILVA|LIDL|ALDI|INTEL|IBIS|HILTON|VOLVO|TOYOTA|HONDA|MOTOROLA|COCA-COLA|PEPSI|SHELL|ESSO|TOTAL|AGIP|OMV|BOOTS|TESCO|COOP|COLOP|ROLEX|OMEGA|LOT|LLOYDS|LLOYD|OBI|OTTO|OPEL|OTIS|OSRAM|OLYMPUS|ORACLE|ORANGE|OREO}{,|.|:|;| <word>| <Word>|=<n>| <n>|-<n>|!|}
 {press|Press|select|Select|click|choose|Drücken Sie|Taste|touche|tecla|tasto|key|Key|button|code|Code|wait for|option|the file|file|Datei|variable|le fichier|call|see|use|set|type|Type|enter|Enter} {<WORD>|<acronym>|IO|OK|I|O|0|1|10|ESC|F1|F10|F11|Alt+1|Ctrl+O|Ctrl+I|Ctrl+0|Ctrl+L|CTRL|<letters><figures>}{,|.| or| and| oder| et| to|}
 <WORD>{: |=|, | - |-| / |/}{<WORD>|<acronym>|<n>|<Name>|<Word>|<letters><figures>}{, <WORD>|, <acronym>|, <Name>|. <Name>|}
 {<acronym>|<WORD>}, {<acronym>|<WORD>|<Name>}, {<acronym>|<WORD>|<Name>}{.|,|}
@@ -319,7 +319,7 @@ constexpr PatternTopic topics[] = {
 {<word>|<word>} {o|z|k|v|u|s|i|a|O|I|o|od|do|na|po|za|la|el|il|al|i|y|e|os|do} {~|~#|10|1|11|100}{,|.| <word>|}
 {a.C.|d.C.|f.Kr.|e.Kr.|př. n. l.|n. l.|p.n.e.|v.l.|bl.a.|bl. a.|o.a.|o.ä.|i.d.R.|i. d. R.|i.e.|i. e.|s.l.|s.d.|s. l.|s.l.n.d.|v.l.n.r.|o.l.|u.l.|o. Ä.|I.E.|i.A.|i. A.|I.V.|i. V.|i.V.|p.l.|t.o.m.|m.fl.|ill.|Ill.|Ill.mo|ill.mo|Gent.mo|Ir.|ir.|Lic.|lic.|Il.|il.|l.c.|loc.|lok.|ol.|Ol.|Kl.|kl.|kl|Bl.|Pl.|pl.|Abl.|Inkl.|inkl.|incl.|Incl.|exkl.|zzgl.|vgl.|Vgl.|bzgl.|evtl.|engl.|lgh|tlf.|tel.|tél.|ul.|Ul.|al.|Cl.|cl.|m.l.|col.|Col.|vol.|Vol.|fol.|Fol.|l.|L.|O.|o.|I.|i.} {<word>|<Word>|<n>|~|10|1|<Name>}{,|.|)|}
 {esc.|piso|lok.|lgh|m.|kl.|kv.|dv.|app.|Apt|Whg.|Top|Stg.|1. OG|tr.|bâtiment|bât.|étage|int.|scala|sc.|planta|puerta|lejl.|st.tv|1.th|2. tv|ap.|bl.|et.|кв.|буд.|д.|корп.|оф.} {~|10|1|11|I|II|1.º|~.º|1.ª|A|~^|1^|~0|0~|1101|10##}{,|.| <word>|}
-{El|Il|Al|Ol|Ul}{y|i|ya|o|ina|ena|iver|ton|la|ga|af|ić|ić|ona|se|ia|ias|ija|iana|ke} {<Name>|<word>|and <Name>}
+{El|Il|Al|Ol|Ul}{y|i|ya|o|ina|ena|iver|ton|la|ga|af|mari|ze|se|ia|ias|ija|iana|ke} {<Name>|<word>|and <Name>}
 {l'|l'|l’|d'|qu'|L'|L'|L’|D'}{eau|huile|air|état|homme|ensemble|école|article|un|autre|utilisateur|année|Europe|heure|enfant|histoire|industrie|île|oiseau|œuvre|ordre|acqua|olio|anno|altro|aria|Italia|isola|uomo|opera|amore|estate|aigua|altre|home|hotel|impôt|image|or|Orient|hôpital|idée|intérieur|hiver|été|âge|avion|oubli|objet|on|an|est|ouest|addition|aide|ail|oignon|orange|œuf|os} {<word>|de|de la|du|d'|et|est|à|di|della|e|}
 {l'|l'|l’}<word> <word>
 {Ier|IIe|IIIe|IVe|Ve|Xe|XIe|XIIe|XVIIIe|XIXe|XXe|XXIe|IIᵉ|1er|2e|10e|11e|Ire|1re} {siècle|République|arr.|arrondissement|Empire|millénaire|partie|étage|av. J.-C.|s.|<word>}
@@ -379,7 +379,7 @@ constexpr PatternTopic topics[] = {
 <Name> {Mc|Mc|Mac|O'}<Name>{, <word>| <word>| <n>|})"},
     {"numbers in prose",
      uR"({<word>|<Word>|<WORD>} {1#|11|10|01|~1}.{1#|11|10|01|~1}{.{1#|11|10|01|~1}|}{,|.|} {<word>|<Word>|<n>}
-{1#|11|10|~1|~0}.{11|10|1#|#1}{ |, |  }{1#|11|10|~1|~0}.{11|10|1#|#1}{ |, |  }{1#|11|10|~1|~0}.{11|10|1#|#1}
+{1#|11|10|~1|~0}.{11|10|1#|#1}{ |, }{1#|11|10|~1|~0}.{11|10|1#|#1}{ |, }{1#|11|10|~1|~0}.{11|10|1#|#1}
 <word> <day2><Mon><year> <word>
 <word> <day2><Mon><year>, <word>
 <word> {<day2>|<day>} {<Mon>|<Month>} <year> <word>
@@ -460,27 +460,27 @@ constexpr PatternTopic topics[] = {
     {"receipts",
      uR"(<WORD> <WORD>{ <WORD>|} <sum>
 <WORD> <WORD>{ <WORD>|} <sum>
-<WORD> {~##G|~00ML|1L|10S|1KG|~#G|10'S|~X~|1.0L|0.5L|100G|~OZ|~LB|10PCS} <sum>
+<WORD> {~##G|~00ML|1L|10PK|1KG|~#G|10 PK|~X~|1.0L|0.5L|100G|~OZ|~LB|10PCS} <sum>
 {1|~|10|0} <WORD> <WORD>{ <WORD>|} {1|~|10|0} <sum>
 {1|~|10} {X|@|*|x} <sum> {<sum>|}
 {NO|NO.|NO:|No|No.} {~|~#|1|10|~0|1#}{,|} {RUE|VIA|CALLE|AVENIDA|ULICA|} <WORD>{ ~/~| 1/1| ~| <WORD>|}
-{COMPANY|GST|VAT|TAX|REG|USTID|SIRET|NIP}{ REG|}{ ID|}{ NO|. NO|NO|NO.}{:| :|.:|. :|.} {00########|######-^|########|0########|~#####-{X|W|T|H|D|K|U|A|M|P|V}}
-{INVOICE|INV|RECEIPT|DOC|BILL|SLIP|ORDER|TABLE|CARD|TEL|FAX|CHEQUE|TILL|TRANS|TERMINAL|TXN|REF}{ NO|. NO|NO|NO.}{:| :|.:|. :|.} {<letters>-<figures>|<letters><figures>|<figures>|0{0|1}#####|1######|^^0000####}
+{COMPANY|GST|VAT|TAX|REG|USTID|SIRET|NIP}{ REG|}{ ID|}{ NO|. NO|NO|NO.}{:| :|.:|. :|.} {#########|## ### ###|########|0########|HRB #####}
+{INVOICE|INV|RECEIPT|DOC|BILL|SLIP|ORDER|TABLE|CARD|TEL|FAX|CHEQUE|TILL|TRANS|TERMINAL|TXN|REF}{ NO|. NO|NO|NO.}{:| :|.:|. :|.} {<letters>-<figures>|<letters><figures>|<figures>|0{0|1}#####|1######|^^######}
 {CASHIER|STAFF|SERVER|OPERATOR|HOST|USER|SOLD TO|BILL TO|SHIP TO|SALESPERSON|COUNTER|DRAWER}{:| :| -|} {<NAME>|<Name>|0{0|1}|1|10|<WORD>|<letters>0~}
 {CO. LTD|LTD|INC|GMBH|LLC|S.R.L.|PTY LTD|PLC|S.P.A.|S.A.|SP. Z O.O.|D.O.O.|OY|AB}{ (######)| (HRB ######)|}
-{<WORD> |}<WORD> {TRADING|HOLDINGS|HARDWARE|BOOKSHOP|STATIONERY|SUPPLIES|HOTEL|CO LTD|& SONS|BISTRO|COFFEE|TRATTORIA|APOTHEKE|BOULANGERIE}
+{<WORD> |}<WORD> {TOOLS|BOOKS|FLOWERS|HOTEL|CO LTD|& SONS|BISTRO|COFFEE|TRATTORIA|APOTHEKE|BOULANGERIE}
 {SUBTOTAL|SUB-TOTAL|TOTAL|GRAND TOTAL|ROUNDING|CASH|CHANGE|TOTAL DUE|TOTAL TO PAY|TOTAL VAT|TOTAL PAID|BALANCE|DISCOUNT|AMOUNT}{:| :|} {$|€|£|}{<sum>|0.00|0.0#|10.00|100.00|1.00}
 {GST|VAT|TVA|IVA|MWST|TAX|TOTAL} {(5%)|@ 20%|@0%|@ 10%|(10%)|(0%)|20.00%|10.00%|0%} {<sum>|0.00} {<sum>|0.00}
 {THANK YOU|COME BACK SOON|NO REFUND|NO EXCHANGE|CUSTOMER COPY|MERCHANT COPY|OPENING HOURS|DATE OF ISSUE|E. & O. E.|E.&O.E.|C/O|O/P|B/O|PROOF OF PURCHASE|WITHIN ~ DAYS|TOLL FREE|ONLY|GOOD|ORDER ONLINE}{.|!|:|} {<WORD>|<WORD> <WORD>|}
 {<day2>/<mm>/<year>|<day2>-<mm>-<year>|<day2>/<mm>/##|<day2>-<MON>-<year>} {<time>|<time>:##|<time> PM|<time>:00 AM}
 {<day2>/<mm>/<year>|<day2>-<mm>-##} {<time>|<time>:##} {0###|#0##0|<figures>|CASHIER ~|TILL 01|POS 1}
-{########|#############|40#########01#|0########|1#####0####} {<WORD>|<sum>} {<sum>|}
+{########|#############|40###########|0########|1#####0####} {<WORD>|<sum>} {<sum>|}
 {SIZE|COLOUR|TYPE|ITEM|CODE|PLU|DEPT|LANE|STORE|REGISTER}{:| |#} {<letters><figures>|0{0|1}|<figures>|10|1|<WORD>}
 {A|B|C|I|K|L|N|O|P}{.|.|/}{C|D|I|K|L|O}{.|} <WORD>{ <sum>|}
 <WORD> {ROLL|FOIL|OIL|SOIL|TOOL|BOLT|COLD|GOLD|WOOL|POLO|HOLDER|BOOK|FOOD|ICE|GINGER|OLIVE|COTTON|OVEN|OLD|ONION|COOKIES|CHOCOLATE|ROOM|DOOR|FLOOR|BOWL|BROCCOLI|MILK|TOFU|COLA|COGNAC|LIMONE|OLIO|POLLO|POMODORO|MOZZARELLA|KOHL|BROT|LOIN|SALMON} {<sum>|<WORD>|~##G}{ <sum>|}
 {<WORD>|<WORD> <WORD>}{:| -|/|} <WORD>
-{TEL|FAX|PHONE|MOBILE}{:| :|.|} {0#-#######|01### ######|(0#) #### ####|0#########|+61 # #### ####}
-{<WORD> |}{FLOOR|SHOP|BLOCK|UNIT|LEVEL|L1|NO} {~|10|1|0~|L1-0~|^-0~}, <WORD> <WORD>
+{TEL|FAX|PHONE|MOBILE}{:| :|.|} {0### ######|01### ######|(0#) #### ####|0#########|+61 # #### ####}
+{<WORD> |}{FLOOR|SHOP|BLOCK|UNIT|LEVEL|L1|NO} {~|10|1|0~|~^|1^}, <WORD> <WORD>
 {#####|~####|10##0|~#000|#01#0} <WORD>{ <WORD>|}{, <WORD>|})"},
     {"dates",
      uR"(<day2><Mon><year>
@@ -651,7 +651,7 @@ Rs. {10|~#|100|~00|1000|1,0~0}/-
 {1|2|10|3} {EL|TL|Tasse|tbsp|tsp|cup|dl|oz|lb|l|c. à s.|msk|krm} {<word>|oil|Öl|Olivenöl|olio|mjölk|milk|Milch|lait}
 {1.0|1.2|1.4|1.6|2.0|1.9}{ |}{l|L|TDI|TSI|i|D|T|V6|HDI|CDI}
 {100|10|~0|1} {lm|lx|lux|lm/W|cd}
-{O|0|1|10}-{ring|Ring} {~|10}x{1|~}
+O-{ring|Ring} {~|10}x{1|~}
 {~|1|}<fraction> {l|l|l|l|ml|cl|dl|kg|cup|cups|in|"|Std.|h|oz|lb|TL|EL|L|tbsp|tsp|m|l}
 {~|1|}<fraction> {l|l|l|gal|pt} {<sum>|<comma sum>|€<sum>|£<sum>|<word>|<comma sum> €}
 {<Word>|<word>|<Word> <word>}, {~|~#|1|10|~<fraction>|1<fraction>|0.5|1,5|~.#} {l|l|l|l|ml|kg|m|cm} {<sum>|<comma sum>|€<sum>|£<sum>|<comma sum> €|}
@@ -732,7 +732,7 @@ Rs. {10|~#|100|~00|1000|1,0~0}/-
 ^^#<any>^^^
 ^^#<any> ^^^
 ^^^{0|1|#}{0|1|#}<any>
-{WV|VF|JT|1F|1H|ZF|SB|TM|YV|KM|LR|SA|2T|3V}<any><any><any><any><any><any><any><any><any>######
+{WV|VF|JT|1F|1H|ZF|SB|TM|YV|KM|LR|SA|2T|3V}<vin><vin><vin><vin><vin><vin><vin><vin><vin>######
 <small any><small any><small any><small any><small any><small any><small any>{<small any>|<small any><small any><small any>|}
 <mixed any><mixed any><mixed any><mixed any><mixed any><mixed any><mixed any><mixed any>
 <WORD>-<letters><figures>
@@ -748,7 +748,7 @@ Rs. {10|~#|100|~00|1000|1,0~0}/-
 <letters>{0|1|#}<letters>{0|1|#}{<letters>|}
 <Word> {<letters><figures>|<figures><letters>|<letters><figures><letters>} {<letters><figures>|~^|<n>|}
 {Series|Serie|Mod.|Model|MODEL|Typ|Mk|Version|Class} {I|II|O|0|1|A1|I-A|1-A|X0|Z1|E10|L1|IO|OL}
-{HOUSE|UNIT|BLOCK|UNIT NO|SHOP|LOT|G|L|B}{ | |-|}{^~|^1|L1|L1-0~|G1|G-0~|G0~|#0~-1#|B1|B1-0~|1^|~^|1-0~}
+{HOUSE|UNIT|BLOCK|UNIT NO|SHOP|LOT|G|L|B}{ | |-|}{^~|^1|L1|G1|G0~|B1|1^|~^|10~}
 <hex>:<hex>:<hex>:<hex>:<hex>:<hex>
 <hex>:<hex>:<hex>:<hex>:<hex>:<hex>
 <hex>-<hex>-<hex>-<hex>-<hex>-<hex>
@@ -773,11 +773,11 @@ LV##{HABA|UNLA|^^^^}#############
 {ISBN|ISBN:|ISBN-13:|ISBN-10|ISBN 10:} {978-|979-|978|}{0|1|3|2|88|87|90|91}-{###-#####-#|####-####-#|##-######-#|###-#####-X}
 {ISSN|eISSN} {0|1|2}###-###{#|X}
 {doi:|DOI: |https://doi.org/|doi.org/}10.1{0|1|#}{0|#}#/{^.|`.|}{<word>|s#####-0##-0####-#|j.<word>.20##.0#.0##|<letters>#####}
-{VAT|VAT No.|USt-IdNr.|TVA|P.IVA|P. IVA|NIP|ABN|GST No.|GST Reg|CIF|NIF|UID|CVR|Org.nr|KvK|BTW|IČO|DIČ|ИНН|КПП|ОКПО|ЄДРПОУ|ΑΦΜ|Reg. No.|Co. Reg.}{:| |.: | No: } {DE|GB|FR|IT|ATU|CHE-|NL|ESB|}{#########|###.###.###|10#######|### ### ###|0########|00###########|000######|#########B01}
+{VAT|VAT No.|USt-IdNr.|TVA|P.IVA|P. IVA|NIP|ABN|GST No.|GST Reg|CIF|NIF|UID|CVR|Org.nr|KvK|BTW|IČO|DIČ|ИНН|КПП|ОКПО|ЄДРПОУ|ΑΦΜ|Reg. No.|Co. Reg.}{:| |.: | No: } {DE|GB|FR|IT|ATU|CHE-|NL|ESB|}{#########|###.###.###|10#######|### ### ###|0########|## ### ### ###|#########B01}
 {HRB|HRA|RCS|SIREN|SIRET|EORI|DUNS|LEI|NACE|HS code|Zoll-Nr.|Tax ID|EIN|SSN}{:| } {#####|### ### ###|##-#######|###-##-####|~###.~#}
 {Customer|Order|Invoice|Receipt|Kunden|Auftrags|Rechnungs|Bestell|Policy|Account|Reference|Ticket|Booking|Claim|Member}{-Nr.|nr.| No.| No| no.| #| Number| ID|nummer}{:|} {<figures>|<letters><figures>|<letters>-<figures>|20##-<figures>|10######}
 {INVOICE|ORDER|RECEIPT|DOC|BILL|TABLE|TRX|CHECK|CASHIER|POS|TILL|STORE|STAFF|TERMINAL|SLIP|BATCH|TRACE|APPR|MEMBER|COUNTER}{ NO| NO.| #| ID|}{:| : | } {<figures>|0000<figures>|<letters><figures>|<letters>-<figures>|10####|0{0|1}}
-{AID|TID|MID|TVR|TSI|ARQC|RRN|AUTH}{:| |: } {A00000000~1010|A0000000041010|########|000008000|E800|0000000000|<HEX><HEX><HEX><HEX><HEX><HEX><HEX><HEX>}
+{AID|TID|MID|TVR|TSI|ARQC|RRN|AUTH}{:| |: } {A00000000~1010|A0000000041010|########|0000008000|E800|0000000000|<HEX><HEX><HEX><HEX><HEX><HEX><HEX><HEX>}
 {VISA|MASTERCARD|AMEX|Visa|EC-Karte|Kreditkarte} {XXXX XXXX XXXX ####|**** **** **** ####|************####|xxxx####|####})"},
     {"travel",
      uR"({LH|BA|AF|KL|IB|AZ|LO|LX|OS|SK|AY|DL|UA|AA|EI|FR|U2|W6|TK|LOT|KLM|IO|OK|QF|EK|QR|SQ} {~##|~###|0~##|10##|~0~}
@@ -970,7 +970,7 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {XIX|XVIII|XX|XVI|XVII|XII|XIII|XI|XXI}{e|ème|. Jh.|th century| secolo| wiek| w.| század| века| век| ст.| siècle| siglo| century|. yüzyıl}
 {siglo|secolo|século|saec.|século} {XIX|XVIII|XX|XVI|XVII|XII|XIII|XI|XXI|I|II}
 {§|§§|Art.|art.|Sec.|sec.|Section|Article|Artikel|Art|artt.|čl.|ст.|п.|член|Άρθρο|artículo|artigo|par.|cl.|Clause|Rule|Reg.|Nr.|No.|Ziff.|Rn.|Tz.} {~|~#|1##|10|11|~#a|1{0|1}(1)|~(1)|~#.1|~ (~)}{ {Abs.|al.|(|par.|odst.|ust.|Absatz|lit.|para.|ч.|п.|subs.} {1|2|~|10|l|I|i|a}{)|}| {S.|Satz|Nr.|No.} {1|2|10}|}{ {BGB|StGB|GG|HGB|AO|EStG|UStG|ZPO|OR|ZGB|GmbHG|SGB I|SGB II|SGB X|C.C.|C.P.C.|c.c.|c.p.|DSGVO|GDPR|InsO|BauO|LBO|TMG|KUG|UrhG|TKG|Abs. 1 S. 1 lit. f DSGVO}|}
-{BGBl.|GVBl.|RGBl.|BGBl|AbI.|GBl.} {I|II|III|I|I} {S.|Nr.|20##, |19##, } {~##|1##|10##|~}
+{BGBl.|GVBl.|RGBl.|BGBl|ABl.|GBl.} {I|II|III|I|I} {S.|Nr.|20##, |19##, } {~##|1##|10##|~}
 {OJ|ABl.|JO|GU|DO|Dz.U.|Úř. věst.|ABl. EU} {L|C|Nr. L|n° L|L|no. L} {~##|1##|10#|~|1}, {<day>.<mm>.<year>|<day2>.~.<year>}, {p.|S.|s.|str.} {1|~|~#|10}{)|.|}
 {(EU)|(EC)|(EG)|(CE)|(EU) No|(EG) Nr.|(CE) n°|(UE) n.º} {~##|10##|~###|1##|1}/20{0|1|2}#
 {C|T|F}-{~##|10#|1|~0~}/{0|1|2|9}#
@@ -1015,7 +1015,7 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 <NAME> {^.|} <NAME>{ II| III| JR.|}
 <Name> {&|und|and|et|y|e|i|en|og|och} <Name>{ {Ltd|Ltd.|LLC|Inc.|GmbH|AG|KG|OHG|Co.|Co. KG|S.A.|S.r.l.|SARL|S.p.A.|B.V.|AB|AS|A/S|Oy|ApS|Sp. z o.o.|s.r.o.|d.o.o.|Kft.|Bros.|Sons|plc|LLP|SIA|UAB|OÜ|SL|S.L.|Lda.}|}
 <Name> {Ltd|Ltd.|LLC|Inc.|GmbH|AG|KG|OHG|S.A.|S.r.l.|SARL|S.p.A.|B.V.|AB|AS|A/S|Oy|ApS|Sp. z o.o.|s.r.o.|d.o.o.|Kft.|plc|SIA|UAB|OÜ|S.L.|Lda.|Ltda|Pte Ltd|Pty Ltd|Co., Ltd.}
-<NAME> {LTD|LLC|INC|GMBH|AG|PTE LTD|CO|BROS|& CO|& SONS|TRADING|ENTERPRISE|HOLDINGS|SOLUTIONS|RESTAURANT|HOTEL|HOLDING|S.R.L.|S.A.|OIL|TOOLS|LOGISTICS}
+<NAME> {LTD|LLC|INC|GMBH|AG|PTE LTD|CO|BROS|& CO|& SONS|SOLUTIONS|HOTEL|HOLDING|S.R.L.|S.A.|OIL|TOOLS|LOGISTICS}
 {ООО|ОАО|ЗАО|АО|ПАО|ТОВ|ИП|ООД|ЕООД|ΑΕ|ΟΕ|ΕΠΕ} {«|"|}<Name>{»|"|}
 {<acronym>|<acronym>|<acronym>|^^^|^^^^|^^} {<Word>|<word>|<acronym>|}
 <acronym>
@@ -1026,7 +1026,7 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {Io|Il|I|Gli|Lo|La|La|Los|Las|El|El|Le|Les|Al|All|Ali|Ill|Illa|Ille|Ol'|Ola|Ole|Olla|Ilse|Ilka|Iolanda|Isolde|Ivo|Otto|Olaf|Oliver|Olivia|Olga|Ollie|Lillie|Lilo|Lola|Lolo|Lili|Ilkka|Ida|Ian|Iain|Ike|Inga|Ingo|Iris|Isa|Ivan|Owen|Omar|Ozzy|Io|Oslo|Ohio|Orion} {<word>|<Name>|<word> <word>|<Word>}
 {wt|wife|son|daughter|Sohn|fils|née|geb.|Mgr} <Name> <Name>, {b.|*|geb.|né|†|aged} {<year>|~#|10}
 {Fr|Sr|Br|Hl|hl|St|Ste}. <Name>{ I.| II.|}
-{Mac|Mc|O'|De|Di|Le|La|Van}{Iver|Innes|Intyre|Ilroy|Isaac|Ilwain|Inerney|Oliver|Ilvaney|Intosh}{,|'s| et al.|} <word>
+{Mac|Mc|O'|De|Di|Le|La|Van}{Ivor|Innes|Intyre|Ilroy|Isaac|Ilwain|Inerney|Oliver|Ilvaney|Intosh}{,|'s| et al.|} <word>
 <Name> {Inc|Inc.|Ltd|Corp|PLC|AG|NV|SA|SE|Holdings|Group}{ |} ({<acronym>|^^^^|^^^|^^^^}{.O|.N|.L|.OQ|.PA|.DE|.OL|.MI|.AS|.IL|.TO|:LN|:US| US| LN|})
 ({NYSE|NASDAQ|LSE|ETR|EPA|BIT|OSL|AIM|TSX}: {^^^^|^^^|^^|O|I|L|IO|OI|LLOY})
 ^^^^.{O|N|L|OL|MI|IO}
@@ -1056,7 +1056,7 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {Name|Vorname|Datum|Ort|Straße|Betrag|Menge|Preis|Einzelpreis|Gesamtpreis|Position|Pos.|Bezeichnung|Seite|Blatt|Artikel|Anzahl|Stück|Telefon|Kunde|Betreff|Zahlbar bis|Geburtsdatum|Nom|Prénom|Lieu|Adresse|Montant|Quantité|Désignation|Prix|Objet|Nombre|Apellidos|Fecha|Importe|Cantidad|Descripción|Precio|Cognome|Nome|Data|Luogo|Importo|Quantità|Prezzo|Oggetto|Naam|Datum|Aantal|Bedrag|Omschrijving|Imię|Nazwisko|Ilość|Cena|Kwota|Jméno|Počet|Фамилия|Имя|Дата|Адрес|Кол-во|Цена|Сумма|Прізвище|Кількість|Όνομα|Ημερομηνία|Ποσό|Adı|Soyadı|Tarih|Tutar|Miktar}{:|:| :|} {<word>|<Word>|<Name>|<Name> <Name>|<figures>|<n>|<comma sum>|<city>|~#|1|10|0|-|I|<day2>.<mm>.20##}
 {~|1|10|1#|0} {<Word>|<Word> <word>|<WORD>|<WORD> <WORD>} {<sum>|<comma sum>} {<sum>|<comma sum>|}
 <figures> {<Word>|<Word> <word>|<WORD>|<WORD> <WORD>|<letters><figures>} {~|1|10|1#} {<sum>|<comma sum>} {<sum>|<comma sum>|}
-{<WORD>|<WORD> <WORD>|<WORD> <WORD> <WORD>} {~##G|~00ML|1L|10S|1KG|~#G|~X~|1.0L|0.5L|100G|XL|} {<sum>|~|1}{ <sum>|}
+{<WORD>|<WORD> <WORD>|<WORD> <WORD> <WORD>} {~##G|~00ML|1L|10PK|1KG|~#G|~X~|1.0L|0.5L|100G|XL|} {<sum>|~|1}{ <sum>|}
 {<WORD>|<WORD> <WORD>} {<sum>|<n>|<comma sum>}
 {~|1|2|10} {X|x|@|*} {<WORD>|<WORD> <WORD>|<sum>} {<sum>|}
 {1|2|3|10|11|~}{.|)|} {<WORD>|<Word>|<Word> <word>} {<sum>|<n>|}
@@ -1095,7 +1095,7 @@ I {am|have|will|was|think|<word>|do|don't|know|could|<word>}{ <word>|}{.|,|}
 {0|1}
 {~|1|10|0} {<WORD>|<WORD> <WORD>|<Word>} {~|1|10|0|~#|<sum>}{ ~| 1| 0| 10| <sum>|}
 {<WORD>|<Word>}{ {ITEM|COUNT|QTY|NO|NO.|GUESTS|TABLE|DISCOUNT|CHANGE|TOTAL}|} {1|0|10|~|1#}{ <WORD>| <sum>|}
-{~|1#|10|1}{ |}{1/4|1/2|3/4|<fraction>} {<WORD>|<Word>|<word>}{ {1|~}^{^|}-^| <sum>|}
+{~|1#|10|1}{ |}{1/4|1/2|3/4|<fraction>} {<WORD>|<Word>|<word>}{ <sum>|}
 {E|C|D|S|N}l {<Word>|<Name>|<word>}
 {All|Al|El|Il|Total|total|Loans|loans|Oil|oil|Load|load|Long|long|Low|low|Last|last|Less|less|Legal|legal|Local|local|Land|land|Labor|labour|Lease|lease|Lost|lost} {<word>|<Word>|assets|loans|liabilities|income|oil|load|factor|list|index|items|of}{ <n>| <sum>|}
 {FY|CY|Q1|Q2|H1|1H|2H|1Q|4Q}{10|11|1#|20##|2010|2011}{A|E|F|P|} {<n>|<sum>|FY20##E|1st Q|}
