@@ -192,7 +192,7 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
   }
 
   // "Ildikó" and "Ilkka" stand in texts of all languages, and begin like a word with an l.
-  constexpr std::size_t names_with_i = 25;  // of a language
+  constexpr std::size_t names_of_start = 25;  // of a language
   Texts foreign_names;
   std::vector<LANGUAGES> codes{LANGUAGES::english};
   std::ranges::copy(translated_languages(), std::back_inserter(codes));
@@ -223,9 +223,11 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
       language.grammar.add("Name", name);
       language.grammar.add("NAME", in_capitals(name));
     }
-    const auto begins_with_i = [](const std::u16string& name) { return name.starts_with(u'I'); };
-    std::ranges::copy(pool.names | std::views::filter(begins_with_i) | std::views::take(names_with_i),
-                      std::back_inserter(foreign_names));
+    for (const std::u16string_view start : {u"I", u"Il"}) {
+      const auto begins_so = [start](const std::u16string& name) { return name.starts_with(start); };
+      std::ranges::copy(pool.names | std::views::filter(begins_so) | std::views::take(names_of_start),
+                        std::back_inserter(foreign_names));
+    }
   }
   for (Language& language : languages) language.grammar.add("Name", foreign_names);
   add_listings();

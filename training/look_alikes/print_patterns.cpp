@@ -322,6 +322,7 @@ constexpr PatternTopic topics[] = {
 {El|Il|Al|Ol|Ul}{y|i|ya|o|ina|ena|iver|ton|la|ga|af|mari|ze|se|ia|ias|ija|iana|ke} {<Name>|<word>|and <Name>}
 {l'|l'|l’|d'|qu'|L'|L'|L’|D'}{eau|huile|air|état|homme|ensemble|école|article|un|autre|utilisateur|année|Europe|heure|enfant|histoire|industrie|île|oiseau|œuvre|ordre|acqua|olio|anno|altro|aria|Italia|isola|uomo|opera|amore|estate|aigua|altre|home|hotel|impôt|image|or|Orient|hôpital|idée|intérieur|hiver|été|âge|avion|oubli|objet|on|an|est|ouest|addition|aide|ail|oignon|orange|œuf|os} {<word>|de|de la|du|d'|et|est|à|di|della|e|}
 {l'|l'|l’}<word> <word>
+<word> {là|là|voilà|delà}{,|.|} <word>
 {Ier|IIe|IIIe|IVe|Ve|Xe|XIe|XIIe|XVIIIe|XIXe|XXe|XXIe|IIᵉ|1er|2e|10e|11e|Ire|1re} {siècle|République|arr.|arrondissement|Empire|millénaire|partie|étage|av. J.-C.|s.|<word>}
 {Il|Il|Ils|Ils|Elle|Elles|Il y a|Il est|Ils ont|Il faut|Il a|Il n'y a|Il s'agit|Il presidente|Il primo|Il governo|Il nuovo|Il tempo|Illustration|Illustré|Illegal|Illinois|Illness|Illusion|Illumination|Ill} {<word>|<word> <word>|que <word>|<Name>}
 {Ilkka|Ilinca|Ilka|Ildar|Ikea|Ilse|Ilya|Ilija|Iljin|Iliescu|Iliad|Ilford|Ilkley|Ilmenau|Ile|Illés|Illich|Illig|Iller|Ilfov|Iloilo|Ilias|Ildikó|Ildefonso|Ileana|Ilaria|Ilario|Ilse|Ilmari|Ilmar|Ilze|Ilga|Ilva|Ilgvars|Iluminada|Igor|Inga|Irina|Ivana|Ignacio|Iñaki|Ines|Idoia|Ivo|Ilhan|Ilker|Ilkay}{,|.|;| und| and| et| <Name>| ^.|:| <word>|}
@@ -496,6 +497,9 @@ constexpr PatternTopic topics[] = {
 <day> <Month> <year>
 <day> <Month> <year>
 <day>. <Month> <year>
+<day>. {~|1{0|1|2}}. <year>
+<day>. {~|1{0|1|2}}. <year>
+<day>. {~|1{0|1|2}}.
 <day>.{<Month>|<Mon>|<Mon>.}{ <year>|}
 <Month> <day>, <year>
 <Month> <day>, <year>
@@ -627,6 +631,7 @@ Rs. {10|~#|100|~00|1000|1,0~0}/-
 <decimal><unit>
 {0|1|0|10}{.|,}{5|1|0|3|33|7|75|25|2} {l|l|l|L|ltr|Liter|litres|litri}
 {1|10|~|~0|100|1000} {l|l|l|ml|L|Ltr.|cl|dl|hl}
+{<sum>|<comma sum>} {l|l|l|kg|m}{,|.|;|} {<sum>|<comma sum>|<n>|<word>}
 {0|1|10|~}{.|,}#{l|L|ml|cl}
 {<n>|~.#}{ |}x{ |}{<n>|~.#}{ |}{mm|cm|m|px|in|l|ml|g|}
 <n> x <n> x <n> {mm|cm|}
@@ -851,7 +856,10 @@ Room {^0~|^1#|10~|~0~|~1#|^.~#|^10}
 {+1|1|} ({2|3|4|5|6|7|8|9}{0|1}#) ###-####
 1-800-{###-####|<WORD>})"},
     {"program",
-     uR"(-{l|1|O|O1|O2|O3|O0|Os|I|i|L|o|0|l|ll|la|al|xzf|lm|lpthread|lz|Il|vI|ol|io|nl|h|v|f|n|`|^}
+     uR"(<camel>
+<camel>{()|(0)|(i)|.<camel>| = <camel>;|,|;|}
+<word>-{0|1|~}.{#|1#|0}.{#|1#|0}{.tar.gz|~rc~|-~|.zip|} <word>
+-{l|1|O|O1|O2|O3|O0|Os|I|i|L|o|0|l|ll|la|al|xzf|lm|lpthread|lz|Il|vI|ol|io|nl|h|v|f|n|`|^}
 {ls|tar|gcc|g++|cc|ps|wc|grep|find|ssh|curl|cut|sort|ln|cp|rm|mv|df|head|tail|make|perl|ip|kill|chmod|sed|tr|uniq} -{l|1|O2|O0|I|i|L|o|0|l|ll|la|al|xzf|lm|ln|il|rl|`|n1|n 10|c1|10|9}
 {gcc|g++|clang|cc} {-O2|-O0|-O3|-O} {-I.|-Iinclude|-I/usr/include|-L.|-L/usr/lib|} {-lm|-lz|-lssl|-lpthread|-o <word>|-l<word>|}
 --{<word>|<word>-<word>|level|color|all|long|quiet|log|include|only|no-<word>|old|silent|pool}{=<figures>|=<word>|=0|=1|=10| 1| 10|}
@@ -905,13 +913,6 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 /{var|usr|etc|home|boot|opt|srv|proc}/{log|lib|local|boot|lib/<part>|log/<part>|local/bin|local/lib|root|pool|spool}/<part>{.log|.conf|.so|.old|.0|.1|}
 {boot|root|cool|tool|pool|book|look|foo|loop|zoom|room|door|color|protocol|control|console|local|global|blog|catalog|dialog|solo|polo|logo|total|old|hold|cold|gold|fold|scroll|poll|roll|toll}{.log|.lock|.old|.io|/|_|-|.conf|s|1|0|}{<part>|}
 {e|i|o|n|m|p|b|on|is|get|set|to|of|in|my|can|has}{Id|Ids|Idle|Index|Item|Items|Info|Object|Online|Open|Order|Option|Icon|Image|Input|Link|List|Ready|Of|On|Ok|Invalid|Init|Line|Label|Level|Loop|Log|Load|Lock}{Id|Of|Item|Index|In|On|s|Idle|Object|Info||||}{()|,|;|)|.| =|, |})",
-     true},
-    {"names in programs",
-     uR"(<camel>
-<camel>
-<camel>, <camel>
-<camel>, <camel>, <camel>
-<camel>{()|(0)|(i)|.<camel>| = <camel>;|,|;|})",
      true},
     {"science",
      uR"({H2O|CO2|CO|O2|O3|NO2|NO|N2O|SO2|SO4|H2SO4|HCl|NaCl|NaOH|KOH|Al2O3|Fe2O3|SiO2|TiO2|CaCO3|CaO|MgO|H2O2|HNO3|H3PO4|NH4Cl|NaHCO3|Na2CO3|CH3OH|C2H5OH|C6H12O6|C12H22O11|CCl4|CHCl3|AlCl3|FeCl3|KI|KIO3|HI|I2|Cl2|HClO|HOCl|NaOCl|ClO2|LiOH|LiCoO2|POCl3|SOCl2|BaSO4|AgNO3|ZnO|CuSO4|Cu2O|PbO2|ZrO2|MoS2|V2O5|P2O5|K2O|N2O4|OH|COOH|CH3COOH|EtOH|MeOH|DMSO|NOx|SOx|CO2e|ITO|OsO4|InCl3|IrO2}
