@@ -29,13 +29,20 @@ bool may_be_ohm(std::u16string_view text, std::size_t at) {
   return begins_unit(text, at) || (is_one_of(text[at - 1], u"GMkmµ") && begins_unit(text, at - 1));
 }
 
-char16_t sign_for(std::u16string_view text, std::size_t at) {
-  if (may_be_micro(text, at)) return u'µ';
-  return may_be_ohm(text, at) ? u'Ω' : null_char;
+// As in "N·m". Old-style figures hang below the line, which lifts the point of "39.5" as high.
+bool may_be_dot(std::u16string_view text, std::size_t at) {
+  return at > 0 && at + 1 < text.size() && is_one_of(text[at], u".‘’'") && ChrUIsAlpha(text[at - 1]) &&
+         ChrUIsAlpha(text[at + 1]);
 }
 
-// The sign that is at least as likely as what was read, or that PCC reads, which alone sees how far the ink of a µ
-// reaches down, and knows the Ω.
+char16_t sign_for(std::u16string_view text, std::size_t at) {
+  if (may_be_micro(text, at)) return u'µ';
+  if (may_be_ohm(text, at)) return u'Ω';
+  return may_be_dot(text, at) ? u'·' : null_char;
+}
+
+// The sign that is at least as likely as what was read, or that PCC reads, which alone sees where on the line the ink
+// is, and knows the Ω.
 CLASS_CH* choice_of(char16_t sign, const GRPNCH& pair) {
   const auto choice = std::ranges::find_if(pair.group->choices, [&](const CLASS_CH& it) { return it.is(sign); });
   if (!choice) return nullptr;

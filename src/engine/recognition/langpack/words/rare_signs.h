@@ -4,8 +4,8 @@
 
 namespace zelk {
 
-// Reads the µ of "5µg" and the Ω of "5Ω" where they are seen. They are so rare that they would seldom win, and "5pg" and
-// "50" look right.
+// Reads the µ of "5µg", the Ω of "5Ω" and the dot of "N·m" where they are seen. They are so rare that they would seldom
+// win, and "5pg" and "50" look right.
 void settle_rare_signs(const WordPoset& slots);
 
 }  // namespace zelk
