@@ -204,11 +204,14 @@ TEST(ExactText, LoneWordsKeepTheirCase) {
   }
 }
 
-// A "p" or "u" in place of the µ would change the dose a millionfold, or make no sense.
-TEST(ExactText, MicrogramsAreNoPicograms) {
-  const std::u16string_view text = u"It holds 18 µg/L of iron, or 7 µmol/L.";
-  for (const std::string_view font : {sans, "NimbusSans-Regular", "DejaVuSans"}) {
-    EXPECT_THAT(read_amid_prose(text, {.font = std::string(font)}), testing::HasSubstr(to_utf8(text))) << font;
+// A "p" or "u" in place of the µ would change the dose a millionfold, or make no sense, and "5Ω" would be 50.
+TEST(ExactText, MeasuresKeepTheSignsOfTheirUnits) {
+  for (const std::u16string_view text :
+       {u"It holds 18 µg/L of iron, or 7 µmol/L.", u"Use 100µF, 0.5Ω, 330Ω and 4.7 kΩ, but 0.50 and 10.0 here.",
+        u"It takes 12 kJ and 4 J/(kg·K), or 100pF at 5pm."}) {
+    for (const std::string_view font : {sans, "NimbusSans-Regular", "DejaVuSans"}) {
+      EXPECT_THAT(read_amid_prose(text, {.font = std::string(font)}), testing::HasSubstr(to_utf8(text))) << font;
+    }
   }
 }
 

@@ -127,8 +127,10 @@ bool in_alphabet(const LanguageSet& languages, char16_t character) {
 
 bool is_guest_letter(const LanguageSet& languages, char16_t letter) {
   constexpr char16_t first_marked_letter = u'À';
+  if (languages.empty() || in_alphabet(languages, letter)) return false;
+  if (letter == u'Ω') return true;
   return letter >= first_marked_letter && is_latin_letter(letter) && ChrUIsAlpha(letter) &&
-         !is_one_of(ChrUConv2Lower(letter), unclear_guests) && !in_alphabet(languages, letter) && !languages.empty() &&
+         !is_one_of(ChrUConv2Lower(letter), unclear_guests) &&
          std::ranges::all_of(languages.list(), [](LANGUAGES host) { return is_latin(script_group_of(host)); });
 }
 

@@ -16,7 +16,7 @@ std::u16string_view own_characters(LANGUAGES language);
 bool in_alphabet(LANGUAGES language, char16_t character);
 bool in_alphabet(const LanguageSet& languages, char16_t character);
 // Whether names from abroad bring the letter into text of these languages: "Malmö" and "González" are common in
-// English. Greek and Cyrillic text spells names in its own letters.
+// English. Greek and Cyrillic text spells names in its own letters. The Ω of "5Ω" is a guest wherever it is no letter.
 bool is_guest_letter(const LanguageSet& languages, char16_t letter);
 
 // The letter of the language's script that looks the same as `character` (Latin P and Cyrillic Er); the character

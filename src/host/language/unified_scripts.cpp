@@ -57,9 +57,12 @@ void unify(LANGUAGES language, PrintedText& print, std::size_t start, std::size_
 }  // namespace
 
 void unify_scripts(LANGUAGES language, PrintedText& print) {
+  // On a Cyrillic page, the sign in "mΩ" is of neither alphabet.
+  const auto is_ohm = [&](char16_t ch) { return ch == u'Ω' && !in_alphabet(language, ch); };
+  const auto is_letter = [&](char16_t ch) { return ChrUIsAlpha(ch) && !is_ohm(ch); };
   for (std::size_t start = 0; start < print.text.size();) {
     std::size_t end = start;
-    while (end < print.text.size() && ChrUIsAlpha(print.text[end])) ++end;
+    while (end < print.text.size() && is_letter(print.text[end])) ++end;
     if (end > start) unify(language, print, start, end);
     start = end + 1;
   }

@@ -82,6 +82,7 @@ constexpr std::int16_t prior_of_own_letter = 2 * activation_unit;
 constexpr std::int16_t prior_of_quoted_l = -activation_unit;
 constexpr std::int16_t prior_of_foreign_letter = -8 * activation_unit;
 constexpr std::int16_t prior_of_eastern_guest = -3 * activation_unit;  // without it "fi" is "fī", and "be" "bę"
+constexpr std::int16_t prior_of_ohm = -4 * activation_unit;            // or a 0 that stands on a rule is an "Ω"
 constexpr std::int16_t prior_of_foreign_money = -4 * activation_unit;  // or a worn "previous" is "₽revious"
 constexpr std::int16_t prior_of_third = -2 * activation_unit;          // or a typewriter's worn "1½" is no text
 
@@ -117,7 +118,8 @@ bool is_rare_sign(char16_t code, std::span<const LANGUAGES> languages) {
 std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages, bool is_guest) {
   if (!is_written_in(languages, code)) {
     if (ChrConvUnicode2CP(code, CodePage::western)) return 0;
-    return is_guest ? prior_of_eastern_guest : prior_of_foreign_letter;
+    if (is_guest) return code == u'Ω' ? prior_of_ohm : prior_of_eastern_guest;
+    return prior_of_foreign_letter;
   }
   if (is_one_of(code, thirds)) return prior_of_third;
   if (!ChrUIsAlpha(code)) return is_rare_sign(code, languages) ? prior_of_foreign_money : 0;

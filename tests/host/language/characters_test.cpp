@@ -79,7 +79,7 @@ TEST(Alphabets, LettersBelongToTheirLanguagesAndSignsToAll) {
   EXPECT_EQ(as_spelt_in({romanian, turkish}, u'ş'), u'ş');
 }
 
-TEST(Alphabets, GuestsAreLatinLettersWithClearMarks) {
+TEST(Alphabets, GuestsAreLatinLettersWithClearMarksAndTheOhm) {
   using enum LANGUAGES;
   for (const char16_t guest : std::u16string_view(u"öÖłşø"))
     EXPECT_TRUE(is_guest_letter({english}, guest)) << int{guest};
@@ -87,6 +87,8 @@ TEST(Alphabets, GuestsAreLatinLettersWithClearMarks) {
     EXPECT_FALSE(is_guest_letter({english}, other)) << int{other};
   EXPECT_FALSE(is_guest_letter({english, swedish}, u'ö'));
   EXPECT_FALSE(is_guest_letter({english, russian}, u'ö'));
+  EXPECT_TRUE(is_guest_letter({english, russian}, u'Ω'));
+  EXPECT_FALSE(is_guest_letter({english, greek}, u'Ω'));
 }
 
 TEST(Alphabets, OnlyGreekAndCyrillicCannotShareAPage) {

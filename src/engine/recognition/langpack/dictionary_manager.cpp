@@ -31,7 +31,8 @@ std::u16string roman_numeral(int number) {
 void add_units(TRIE& words) {
   constexpr std::array amounts{u"g", u"mg", u"µg", u"ng", u"mol", u"mmol", u"µmol", u"nmol"};
   constexpr std::array volumes{u"l", u"L", u"dl", u"dL", u"ml", u"mL"};
-  for (const char16_t* unit : {u"µg", u"µl", u"µL", u"µm", u"µs", u"µmol", u"µA", u"µV", u"µF", u"dL", u"mL"}) {
+  for (const char16_t* unit :
+       {u"µg", u"µl", u"µL", u"µm", u"µs", u"µmol", u"µA", u"µV", u"µF", u"µH", u"kJ", u"dL", u"mL"}) {
     words.add_word(unit);
   }
   for (const std::u16string amount : amounts) {

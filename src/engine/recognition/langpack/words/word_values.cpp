@@ -14,8 +14,8 @@
 #include "engine/recognition/langpack/words/acronyms.h"
 #include "engine/recognition/langpack/words/apostrophes.h"
 #include "engine/recognition/langpack/words/initial_i.h"
-#include "engine/recognition/langpack/words/micro_sign.h"
 #include "engine/recognition/langpack/words/per_mille_sign.h"
+#include "engine/recognition/langpack/words/rare_signs.h"
 #include "engine/recognition/langpack/words/touching_letters.h"
 #include "engine/run/global_info.h"
 #include "host/base/threshold.h"
@@ -447,7 +447,7 @@ void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const
   settle_initial_i(slots, word, latin_lang_);
   settle_numeral(slots, word);
   settle_contracted_i(slots, latin_lang_);
-  settle_micro_sign(slots);
+  settle_rare_signs(slots);
   settle_per_mille_sign(slots);
   settle_touching_letters(slots);
   settle_apostrophes(slots);
