@@ -420,6 +420,21 @@ TEST(ExactText, TouchingTurkishLettersStayTwo) {
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
 }
 
+// At first, each of these letters passes for a zero.
+TEST(ExactText, WordsOfNothingButAnOAreWrittenAsTheirLine) {
+  const std::pair<LANGUAGES, std::u16string_view> cases[] = {
+      {LANGUAGES::russian, u"Поставщик: ООО «Ромашка», О. Н. Котов."},
+      {LANGUAGES::greek, u"Ο δήμος και οι πολίτες. Ο Γιώργος και ο Νίκος ήρθαν."},
+  };
+  for (const auto& [language, text] : cases) {
+    const RenderedPage printed = render_page(text, {.font = "LiberationMono-Regular"});
+    const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    reader::mend(*page, {});
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+  }
+}
+
 // "2ο" is the Greek for "2nd", and so is "2o" in Portuguese.
 TEST(ExactText, OrdinalsAreNoTens) {
   const std::pair<LANGUAGES, std::u16string_view> cases[] = {
