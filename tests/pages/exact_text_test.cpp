@@ -423,6 +423,31 @@ TEST(ExactText, TouchingTurkishLettersStayTwo) {
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
 }
 
+// Only the У and the Р, which would hang if they were small, show that all are capitals. In "руј", all letters hang.
+TEST(ExactText, CapitalsOnALineOfTheirOwnAreNoSmallLetters) {
+  for (const std::u16string_view text : {u"МОСТ, КУРС", u"мост, курс", u"руј"}) {
+    const RenderedPage printed = render_page(text, {.font = serif});
+    const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::serbian});
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+  }
+}
+
+// At first, each of these letters passes for a zero.
+TEST(ExactText, WordsOfNothingButAnOAreWrittenAsTheirLine) {
+  const std::pair<LANGUAGES, std::u16string_view> cases[] = {
+      {LANGUAGES::russian, u"Поставщик: ООО «Ромашка», О. Н. Котов."},
+      {LANGUAGES::greek, u"Ο δήμος και οι πολίτες. Ο Γιώργος και ο Νίκος ήρθαν."},
+  };
+  for (const auto& [language, text] : cases) {
+    const RenderedPage printed = render_page(text, {.font = "LiberationMono-Regular"});
+    const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    reader::mend(*page, {});
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+  }
+}
+
 // "2ο" is the Greek for "2nd", and so is "2o" in Portuguese.
 TEST(ExactText, OrdinalsAreNoTens) {
   const std::pair<LANGUAGES, std::u16string_view> cases[] = {

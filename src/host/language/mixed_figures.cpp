@@ -34,6 +34,7 @@ class MixedFigures {
       if (is_one_of(text_[i], u"Зз") && (in_code || is_three(i, start, end))) text_[i] = u'3';
     }
     if (in_code) return;
+    if (may_be_word_with_rings(start, end)) std::replace(text_.begin() + start, text_.begin() + end, u'0', u'O');
     for (std::size_t i = end - 1; i > start; --i) {
       if (text_[i - 1] == u'б' && ChrUIsDigit(text_[i])) text_[i - 1] = u'6';
     }
@@ -48,6 +49,16 @@ class MixedFigures {
         std::ranges::all_of(run, [](char16_t ch) { return ChrUIsDigit(ch) || is_one_of(ch, u"ЗОоOo"); });
     if (may_be_number && (run.size() > 1 || is_lone_three(start)))
       std::replace(text_.begin() + start, text_.begin() + end, u'З', u'3');
+  }
+
+  // As "0KTM0" for the Russian "ОКТМО", which would pass for a code in Latin letters. Whether they are zeros shows
+  // later. Codes with a single one, such as "COM0" and "0CAB", are more common than such words.
+  bool may_be_word_with_rings(std::size_t start, std::size_t end) const {
+    constexpr std::ptrdiff_t min_letters = 3;
+    const std::u16string_view run = std::u16string_view(text_).substr(start, end - start);
+    const auto may_be_own_capital = [&](char16_t ch) { return ChrUIsUpper(ch) && has_twin(language_, ch); };
+    const std::ptrdiff_t letters = std::ranges::count_if(run, may_be_own_capital);
+    return letters >= min_letters && run.front() == u'0' && run.back() == u'0' && letters + 2 == std::ssize(run);
   }
 
   // Not on Greek pages, where "3μηνη" is three months long.

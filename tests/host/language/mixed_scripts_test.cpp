@@ -68,6 +68,8 @@ TEST(MixedScripts, AreToldByDictionariesTokensAndSentences) {
       // "OKTMO" and "ТСР"
       {u"ООО Дом, \u004F\u004B\u0054\u004D\u004F 45398000, порт \u0422\u0421\u0420 8080",
        "ООО Дом, ОКТМО 45398000, порт TCP 8080"},
+      // The word search took its rings for zeros.
+      {u"ООО Дом, 0KTM0 45398000, порт COM0", "ООО Дом, ОКТМО 45398000, порт COM0"},
       // "НОТ"
       {u"Buy good soup. \u041D\u041E\u0422 TOMATO", "Buy good soup. HOT TOMATO"},
   };

@@ -1,5 +1,7 @@
 #include "reader/mending/look_alikes/look_alikes.h"
 
+#include <algorithm>
+#include <cstddef>
 #include <limits>
 #include <string>
 
@@ -53,14 +55,28 @@ bool may_end_ordinal(std::span<const LETTER> letters, std::size_t at) {
   return letter.height < max_height * figure.height && figure.bottom() - letter.bottom() < letter.height / 10;
 }
 
-// As the letters of its word are written: Greek and Cyrillic words have an O of their own, also behind a figure.
-char16_t in_script_of(std::u16string_view word, char16_t reading) {
-  for (const char16_t letter : word) {
+// The language whose alphabet most letters are in, apart from those in question; English for the Latin one.
+LANGUAGES main_alphabet(std::u16string_view text) {
+  std::ptrdiff_t latin = 0;
+  std::ptrdiff_t greek = 0;
+  std::ptrdiff_t cyrillic = 0;
+  for (const char16_t letter : text) {
+    if (!ChrUIsAlpha(letter) || !look_alikes_of(letter).empty()) continue;
     const Script script = ChrUGetChrInfo(letter).value_or(ChrInfo{}).script;
-    if (script == Script::greek) return look_alike_in(LANGUAGES::greek, reading);
-    if (script == Script::cyrillic) return look_alike_in(LANGUAGES::ukrainian, reading);
+    ++(script == Script::greek ? greek : script == Script::cyrillic ? cyrillic : latin);
   }
-  return reading;
+  if (latin >= greek + cyrillic) return LANGUAGES::english;
+  return greek > cyrillic ? LANGUAGES::greek : LANGUAGES::ukrainian;
+}
+
+// Greek and Cyrillic words have an O of their own, also behind a figure. One of nothing but rings, as the "ООО" before
+// the name of a Russian company, is written as its line.
+char16_t in_alphabet_around(std::u16string_view text, std::size_t at, char16_t reading) {
+  const std::u16string_view word = word_around(text, at);
+  if (word.find_first_not_of(rings) != word.npos) return look_alike_in(main_alphabet(word), reading);
+  const std::size_t start = text.rfind(u'\n', at) + 1;  // 0 if there is none
+  const std::u16string_view line = text.substr(start, text.find(u'\n', at) - start);
+  return look_alike_in(main_alphabet(std::ranges::any_of(line, ChrUIsAlpha) ? line : text), reading);
 }
 
 }  // namespace
@@ -102,7 +118,7 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
     LETTER& letter = letters[doubt.index];
     // Figures among small capitals have the mark of full ones. It would put all of "LU04 764O" in lower case.
     if (ChrUIsDigit(letter.code)) letter.marks.clear(LetterMark::clump_mark);
-    container.read_as(in_script_of(word_around(text, doubt.index), reading), letter);
+    container.read_as(in_alphabet_around(text, doubt.index, reading), letter);
   }
 }
 

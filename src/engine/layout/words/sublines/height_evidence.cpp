@@ -2,14 +2,42 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 
 #include "engine/layout/textlines/baselines/subline_writer.h"
+#include "engine/run/global_info.h"
 #include "host/base/arithmetic.h"
+#include "host/language/alphabets.h"
+#include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
 
 DOUBLE_THRESHOLD max_kerning_gap{"xheight_max_kerning_gap", 0.5};  // in typical heights
+
+// Most Cyrillic capitals are their small letters enlarged. But a small р or у hangs below its neighbours. So the Р of a
+// "РОСТ" on a line of its own, which stands beside them, shows that all are capitals.
+void find_standing_capitals(BK_LINE& line) {
+  constexpr int min_neighbours = 2;       // In a small "щур", the only one hangs, too.
+  constexpr double max_difference = 0.1;  // of their feet, in heights of the letter
+  const auto may_hang = [](const BASEBOX& glyph) {
+    return glyph.clump && is_one_of(latin_twin(glyph.clump->first_char()), u"PpYy");
+  };
+  int neighbours = 0;
+  double highest_foot = std::numeric_limits<double>::max();
+  for (const BASEBOX& glyph : line.baseboxes) {
+    if (glyph.upper_class != UpperClass::none) return;  // an А or a figure tells more
+    if (!glyph.clump || !ChrUIsAlNum(glyph.clump->first_char()) || may_hang(glyph)) continue;
+    ++neighbours;
+    highest_foot = std::min(highest_foot, glyph.base_dist);
+  }
+  if (neighbours < min_neighbours) return;
+  for (BASEBOX& glyph : line.baseboxes) {
+    if (may_hang(glyph) && glyph.base_dist - highest_foot < max_difference * glyph.box.height())
+      glyph.upper_class = glyph.upper_class_sure = UpperClass::ascender;
+  }
+}
 
 void add_glyph(const BASEBOX& glyph, const BK_REGN& region, HeightHistograms& seen) {
   add_kerning_gap(glyph, region, seen.gaps);
@@ -89,6 +117,7 @@ std::unique_ptr<BK_WORD> gather_height_evidence(POLY_BASE_ILIST& regions) {
     in_region.clear();
     for (BK_LINE& line : bk_lines(region.textlines)) {
       in_line.clear();
+      if (GlobalInfo::language_type().has(LanguageScript::cyrillic)) find_standing_capitals(line);
       for (const BASEBOX& glyph : line.baseboxes) {
         for (HeightHistograms* seen : {&in_line, &in_region, &on_page}) add_glyph(glyph, record, *seen);
       }
