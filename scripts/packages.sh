@@ -12,7 +12,7 @@ arm64_libraries=(libc++-19-dev libc++abi-19-dev libgcc-12-dev)
 training_packages=(fonts-texgyre fonts-cmu fonts-oldstandard fonts-ebgaramond fonts-linuxlibertine fonts-dejavu-extra
   fonts-crosextra-caladea fonts-crosextra-carlito fonts-noto-core fonts-open-sans fonts-junicode
   fonts-goudybookletter fonts-fanwood fonts-stix fonts-courier-prime fonts-pc fonts-dotgothic16 fonts-terminus
-  texlive-fonts-extra fortunes-de fortunes-es wamerican wbritish wfrench wngerman wspanish
+  texlive-fonts-extra fortunes-de fortunes-es scowl wamerican wbritish wfrench wngerman wspanish
   aspell aspell-{es,cs,sk,sl,hr,ro,el,ru,et,lv} hunspell-{tr,sr,hu,lt} python3.11-doc
   witalian wportuguese wbrazilian wdutch wcatalan wdanish wswedish wnorwegian wpolish wbulgarian wukrainian
   libreoffice-l10n-{bg,ca,cs,da,de,el,es,et,fi,fr,hr,hu,it,lt,lv,nb,nl,pl,pt,pt-br,ro,ru,sk,sl,sr,sv,tr,uk}

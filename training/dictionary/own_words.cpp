@@ -9,8 +9,7 @@ std::u16string_view own_words(LANGUAGES language) {
     case LANGUAGES::english:
       return u"a I O ah am an as at ax be by do eh go ha he hi ho if in is it lo me my no of oh on or ox so to up "
              u"us we ye Co Dr Jr Mr Ms Mt Sr St OK TV UK US EU PC ii iv vi ix xi pp cf vs kg km cm mm mg ft lb oz "
-             u"e.g i.e a.m p.m U.S U.S.A A.D B.C etc viz 'tis 'twas o'er e'er ne'er hath doth "
-             u"qty incl desc attn VAT";  // on bills
+             u"e.g i.e a.m p.m U.S U.S.A A.D B.C etc viz 'tis 'twas o'er e'er ne'er hath doth";
     case LANGUAGES::french:
       return u"a à y ô ah ai an as au bu ça ce ci de dé dû du eh en es ès et eu ex fi ha hé if il je la là le lu ma "
              u"me mi ne né ni nu oh on or os ou où pu ri sa se si su ta te té tu un va vu M MM Mme Mlle Dr St kg km "
