@@ -13,31 +13,34 @@ namespace {
 // clang-format off
 constexpr std::u16string_view name_patterns[] = {
     u"N", u"N", u"N", u"N", u"N", u"N", u"N N", u"N N", u"N,", u"N,", u"N.", u"N;", u"A. N", u"A. A. N", u"N's", u"(N)",
-    u"N-N", u"N—N", u"N*", u"{Mr|Mrs|Dr|St}. N", u"{Mc|Mac|De|O'}N", u"AAA", u"AAAA", u"A.A.", u"(A.A.)", u"(AAA.A)", u"&", u"O N", u"N & {Co.|Sons}",
+    u"N-N", u"N—N", u"N*", u"{Mr|Mrs|Dr|St}. N", u"{Mc|Mac|De|O'}N", u"AAA", u"AAAA", u"A.A.", u"(A.A.)", u"&", u"O N",
+    u"N & {Co.|Sons}",
 };
 
 constexpr std::u16string_view reference_patterns[] = {
     u"<year>", u"<year>", u"<year>,", u"<year>,", u"<year>.", u"<year>;", u"(<year>)", u"<year>-9#", u"<year>–<year>",
-    u"9, <year>", u"9#, <year>,", u"1#, <year>.", u"9", u"9#", u"1#", u"9##", u"1##", u"90", u"900", u"9,000", u"90,000",
-    u"9,###", u"9#{th|st|d|nd}", u"1#{th}", u"{p.|No.|Fig.|vol.|ch.} 9#", u"{p.|pp.} 9##,", u"{pp.} 9#–9##", u"[9]", u"(9)",
-    u"(a)", u"9.", u"§ 9#", u"9#°", u"£9#", u"$9##", u"9{s.} 9{d.}", u"<roman>", u"<roman>.", u"<roman>,", u"<small roman>.",
-    u"9<fraction>", u"<fraction>", u"<fraction> {in.}", u"9<fraction> {x|×|by} 9#<fraction>", u"9#\"", u"{&c.|i.e.|e.g.,|viz.,|etc.}",
+    u"9, <year>", u"9#, <year>,", u"1#, <year>.", u"9", u"9#", u"1#", u"9##", u"1##", u"90", u"900", u"9,000",
+    u"90,000", u"9,###", u"9#{th|st|d|nd}", u"1#{th}", u"{p.|No.|Fig.|vol.|ch.} 9#", u"{p.|pp.} 9##,", u"{pp.} 9#–9##",
+    u"[9]", u"(9)", u"(a)", u"9#a", u"9.", u"§ 9#", u"9#°", u"£9#", u"$9##", u"9{s.} 9{d.}", u"<roman>", u"<roman>.",
+    u"<roman>,", u"<small roman>.", u"9<fraction>", u"<fraction>", u"<fraction> {in.}",
+    u"9<fraction> {x|×|by} 9#<fraction>", u"9#\"", u"{&c.|i.e.|e.g.,|viz.,|etc.}",
 };
 
 constexpr std::u16string_view figure_patterns[] = {
     u"9", u"9#", u"9##", u"20##", u"19##,", u"9,###", u"<amount>", u"<amount>", u"$<amount>", u"$<amount>",
     u"{€|£|$|¥}<amount>", u"{€|£}<amount>", u"(<amount>)", u"-<amount>", u"$9.##", u"$9#.#", u"$9,###,###", u"9.#",
-    u"9#.#%", u"9.##%", u"9#%", u"<amount>%", u"0.###", u".##", u"9#-9#", u"9#–9#", u"20##–20##", u"20##-1#-##", u"9/9#/##",
-    u"0#/1#/20##", u"9#.0#.20##", u"9#:##", u"9:## {am|pm|a.m.|PM}", u"0#:##:##", u"9##-####", u"(9##) 9##-####",
-    u"+9# 9## ######", u"9#{mm|kg|m|k|GB|ml|x}", u"9.#{m|bn|x|V}", u"9#°{C|F}", u"9 {+|×|-|/} 9 = 9#", u"{<|>|~|±|#}9#",
-    u"9.9.9", u"9.9(a)", u"9#-<word>", u"•", u"–", u"–", u"-", u"<word>/<word>", u"N{®|™}", u"© 20##", u"9½", u"{Q}9",
+    u"9#.#%", u"9.##%", u"9#%", u"<amount>%", u"0.###", u".##", u"9#-9#", u"9#–9#", u"20##–20##", u"20##-1#-##",
+    u"9/9#/##", u"0#/1#/20##", u"9#.0#.20##", u"9#:##", u"9:## {am|pm|a.m.|PM}", u"0#:##:##", u"9##-####",
+    u"(9##) 9##-####", u"+9# 9## ######", u"9#{mm|kg|m|k|GB|ml|x}", u"9.#{m|bn|x|V}", u"9#°{C|F}",
+    u"9 {+|×|-|/} 9 = 9#", u"{<|>|~|±|#}9#", u"9.9.9", u"9.9(a)", u"9#-<word>", u"•", u"–", u"–", u"-",
+    u"<word>/<word>", u"N{®|™}", u"© 20##", u"9½", u"{Q}9",
 };
 
 constexpr std::u16string_view code_patterns[] = {
     u"<code>", u"<code>", u"<code>", u"<code>", u"<code>", u"<code>", u"<code>", u"<code>", u"A-9#", u"AA-9##",
     u"AAA-#####", u"9#-A", u"9AA#", u"A9# 9AA", u"{#}9####", u"<hex>", u"<hex>-<hex>", u"{0x|#}<hex>", u"{v}9.#.##",
     u"9.9#.#", u"9##.9#.#.9#", u"<WORD>-9#", u"N-9###", u"AA## #### ####", u"9##-#-####-####-#", u"AAA/<year>/0##",
-    u"(9#####-A)", u"(9######-A)", u"9######-A",
+    u"(<code>)",
 };
 
 constexpr std::u16string_view address_patterns[] = {
@@ -45,21 +48,23 @@ constexpr std::u16string_view address_patterns[] = {
     u"{www}.<host>", u"{http|https}://<host>/<path>", u"{http|https}://{www}.<host>/<path>/",
     u"{http|https|ftp}://<part>.<host>/<path>.<extension>", u"{https}://<host>/~<part>/<path>",
     u"{https}://N.<host>/<path>?<part>=9##&a=<part>", u"{http|https}://AAAA.<host>/<part>=N", u"<host>",
-    u"/{usr|etc|home|var|tmp|opt}/<path>", u"{~|.|..}/<path>.<extension>", u"{C|D}:\\<Word>\\<part>\\<part>.<extension>",
-    u"<part>.<extension>", u"<word>_<word>_20##.<extension>", u"<Word>-9#.<extension>", u"@<user>",
+    u"/{usr|etc|home|var|tmp|opt}/<path>", u"{~|.|..}/<path>.<extension>",
+    u"{C|D}:\\<Word>\\<part>\\<part>.<extension>", u"<part>.<extension>", u"<word>_<word>_20##.<extension>",
+    u"<Word>-9#.<extension>", u"@<user>",
 };
 
 constexpr std::u16string_view identifier_patterns[] = {
     u"<part>_<part>", u"<part>_<part>_<part>", u"<WORD>_<WORD>", u"<word><Word>", u"<Word><Word>", u"<part>()",
     u"<part>.<part>(a)", u"<part>[{i|0|1|j}]", u"--<word>", u"--<word>-<word>=9", u"-a", u"$<WORD>", u"\\<word>",
-    u"<part>|<part>", u"|", u"<part>::<part>", u"a{->|<-|=|*|^|+}a", u"{<}<word>{>}", u"*.<extension>", u"<part>9",
+    u"<part>|<part>", u"|", u"||", u"<part>::<part>", u"a{->|<-|=|*|^|+}a", u"{<}<word>{>}", u"*.<extension>",
+    u"<part>9", u"<part>9()",
 };
 
 constexpr std::u16string_view cell_patterns[] = {
-    u"9", u"9", u"9#", u"9##", u"9,###", u"9#,###", u"9##,###", u"$9,###", u"$ 9##", u"(9##)", u"(9.#)", u"9#.#", u"9##.#",
-    u"9.##", u"0.###", u"9#%", u"9.#%", u"9#.#%", u"-9.#", u"+9.##", u"(0#/1#/20##)", u"20##", u"20##-0#-1#", u"9#.#x",
-    u"$9.##", u"$9#.##", u"<amount>", u"<amount>", u"<amount>", u"{$|€|£}<amount>", u"9,###.#", u"AA20##", u"(AAA.A)",
-    u"<code>", u"<code>", u"AA-9##", u"A", u"N", u"<Word>", u"{—|–|-}", u"{N/A|Yes|No|n/a}",
+    u"9", u"9", u"9#", u"9##", u"9,###", u"9#,###", u"9##,###", u"$9,###", u"$ 9##", u"(9##)", u"(9.#)", u"9#.#",
+    u"9##.#", u"9.##", u"0.###", u"9#%", u"9.#%", u"9#.#%", u"-9.#", u"+9.##", u"20##", u"20##-0#-1#", u"9#a", u"$9.##",
+    u"$9#.##", u"<amount>", u"<amount>", u"<amount>", u"{$|€|£}<amount>", u"9,###.#", u"<code>", u"<code>", u"AA-9##",
+    u"A", u"N", u"<Word>", u"{—|–|-}", u"{N/A|Yes|No|n/a}",
 };
 
 // Fields that are patterns themselves.

@@ -39,13 +39,20 @@ constexpr Source word_lists[] = {
     {"/usr/share/dict/spanish", 0.025},
 };
 
-// Prose and word lists have hardly any of these. Without them "Pl. 4" would be read as "PI. 4", "s. o." as "s. 0." and
-// "||" as "II".
-constexpr std::u16string_view terse_tokens[] = {
-    u"Pl.",  u"Bl.",   u"Kl.",  u"Fl.", u"Gl.", u"l.",  u"ll.", u"o.",
-    u"s.l.", u"l/min", u"mg/l", u"||",  u"|",   u"II.", u"I.",
-};
-constexpr double terse_share = 0.002;
+// Prose and word lists have few abbreviations and units, so that "Pl." would be read as "PI." and "s. o." as "s. 0.".
+constexpr double abbreviation_share = 0.008;
+Tokens abbreviations(Random& random) {
+  constexpr std::u16string_view shapes[] = {u"Aa.", u"a.", u"A.", u"aa.", u"a.a.", u"aa/a", u"µa/a", u"a/aaa"};
+  constexpr int letters = 26;
+  Tokens tokens(16000);
+  for (std::u16string& token : tokens) {
+    token = random.pick(shapes);
+    for (char16_t& c : token) {
+      if (c == u'a' || c == u'A') c += random.below(letters);
+    }
+  }
+  return tokens;
+}
 
 // Who makes up codes in `token_patterns.cpp` mostly keeps clear of I, so that "I0012" would be read as "l0012".
 constexpr double article_number_share = 0.0007;
@@ -61,7 +68,7 @@ Tokens article_numbers(Random& random) {
 
 constexpr double corpus_size = 2e6;  // tokens
 constexpr double all_capitals_share = 0.04;
-constexpr int english_batches = 400;
+constexpr int english_batches = 4000;
 constexpr std::size_t batch_length = 10000;
 
 Tokens split(std::u16string_view text) {
@@ -135,7 +142,7 @@ ClassCounts count_corpus() {
     std::erase(text, emphasis_mark);
     add_source(counts, split(text), share_of_translated_language, once);
   }
-  add_source(counts, {std::begin(terse_tokens), std::end(terse_tokens)}, terse_share, once);
+  add_source(counts, abbreviations(random), abbreviation_share, once);
   add_source(counts, article_numbers(random), article_number_share, once);
   for (const auto& [path, share] : word_lists) add_source(counts, read_tokens(path), share, by_shortness);
   return counts;
