@@ -64,10 +64,10 @@ TEST_F(Capitals, AShortWordStaysAsAllClassifiersSeeIt) {
     }
   };
   first_choices(u"DDD");
-  EXPECT_EQ(winner(u"SON", u"SDN", settle_acronyms), u"SDN");
-  EXPECT_EQ(winner(u"Son", u"Sdn", settle_acronyms), u"Son");
+  EXPECT_EQ(winner(u"COD", u"CDD", settle_acronyms), u"CDD");
+  EXPECT_EQ(winner(u"Cod", u"Cdd", settle_acronyms), u"Cod");
   first_choices(u"DOD");
-  EXPECT_EQ(winner(u"SON", u"SDN", settle_acronyms), u"SON");
+  EXPECT_EQ(winner(u"COD", u"CDD", settle_acronyms), u"COD");
 }
 
 }  // namespace

@@ -17,13 +17,13 @@
 namespace zelk {
 namespace {
 
-// A short word has too many neighbours: "Kuala" and "Taman" are no worn "Koala" and "Human".
+// A short word has too many neighbours: "Motta" and "Hanan" are no worn "Motto" and "Human".
 constexpr int shortest_worn_word = 5;
 constexpr int letters_per_worn_one = 5;
 // Each multiplies the ways through the dictionaries. Where the spaces of a blurred line are lost, its letters are one
 // word, and the search for all that it may be would never end.
 constexpr int most_worn_letters = 3;
-// A shorter one may be a name: "Molina" and "JALAN" are no worn "Melina" and "JAPAN".
+// A shorter one may be a name: "MULAN" is no worn "MILAN".
 constexpr int shortest_capitalised_word = 7;
 // For letters that no classifier has offered. Shorter words are spoilt by them more often than mended: "shewn" and
 // "visito" may stand as they are, and "kewts" may be anything but "newts".

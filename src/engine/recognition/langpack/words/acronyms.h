@@ -5,9 +5,9 @@
 
 namespace zelk {
 
-// No dictionary lists all the abbreviations that a receipt or a letterhead is full of: "SDN BHD" would become
-// "SON BHD", though no classifier takes the "D" for an "O". Where they all agree on the letters of a short word in
-// capitals, these count for more than a dictionary.
+// No dictionary lists all the abbreviations that a form or a letterhead is full of: "CDD" would become "COD", though
+// no classifier takes the "D" for an "O". Where they all agree on the letters of a short word in capitals, these count
+// for more than a dictionary.
 void settle_acronyms(const WordPoset& slots);
 
 }  // namespace zelk
