@@ -375,6 +375,7 @@ TEST(Mending, ReadsTheBrokenFiguresOfASumByItsColumn) {
       {{u"7.00", u"0.40", u"7.50B"}, u"8", "7.50B", true},
       {{u"7.00", u"0.40", u"U.OD"}, u"O9O", "0.00", true},
       {{u"7.00", u"0.40", u"7.OO"}, u"00", "7.00", true},
+      {{u"7.00", u"0.0O", u"7.U0"}, u"0", "7.00", true},
       {{u"7.00", u"0.40", u"12:90"}, u"", "12:90", true},
       {{u"7.00", u"7.1A"}, u"4", "7.1A", true},
       {{u"7.10", u"7.11", u"7.1A"}, u"4", "7.1A"},
