@@ -5,12 +5,8 @@
 #include <iterator>
 #include <optional>
 #include <span>
-#include <string_view>
 #include <vector>
 
-#include "host/language/character_classes.h"
-#include "host/language/correction.h"
-#include "host/language/is_one_of.h"
 #include "host/page/forms/letter_removal.h"
 #include "host/page/page.h"
 
@@ -85,59 +81,6 @@ void keep_one_in_each_box(std::vector<LETTER>& letters, const LetterBoxes& row) 
   letters = std::move(kept);
 }
 
-// Not yet in the text.
-struct BoxedWord {
-  std::span<LETTER> letters;
-  CLetterCont& container;  // holds their alternatives
-};
-
-std::vector<PrintedWord> words_of(const BoxedWord& word) {
-  PrintedWord printed;
-  for (const LETTER& letter : word.letters) {
-    printed.text += letter.code;
-    printed.box |= to_box(letter.rect());
-  }
-  return {printed};
-}
-
-void settle_look_alikes(BoxedWord& boxed) {
-  const std::span<LETTER> word = boxed.letters;
-  const auto read_as = [&](char16_t code, LETTER& letter) {
-    if (letter.code != code) boxed.container.read_as(code, letter);
-  };
-  constexpr std::u16string_view round = u"0Oo";
-  constexpr std::u16string_view upright = u"1Il|";
-  int digits = 0;
-  int capitals = 0;
-  int small_letters = 0;
-  int others = 0;
-  for (const LETTER& letter : word) {
-    if (is_one_of(letter.code, round) || is_one_of(letter.code, upright)) continue;
-    if (ChrUIsDigit(letter.code)) {
-      ++digits;
-    } else if (ChrUIsUpper(letter.code)) {
-      ++capitals;
-    } else {
-      ++(ChrUIsLower(letter.code) ? small_letters : others);
-    }
-  }
-  for (LETTER& letter : word) {
-    const bool is_round = is_one_of(letter.code, round);
-    if (!is_round && !is_one_of(letter.code, upright)) continue;
-    if (digits > 0 && capitals + small_letters + others == 0) {
-      read_as(is_round ? u'0' : u'1', letter);
-    } else if (capitals > 0 && digits + small_letters + others == 0) {
-      // But the 1 of a postcode such as BS1 ends its word.
-      if (is_round || &letter != &word.back()) read_as(is_round ? u'O' : u'I', letter);
-    } else if (small_letters > capitals && digits == 0 && &letter != &word.front()) {
-      read_as(is_round ? u'o' : u'l', letter);
-    }
-  }
-}
-
-// Read alone, an O looks like a zero, and an I like a one or an l. The rest of the word tells.
-const Correction<BoxedWord> look_alikes{"settle_boxed_letters", settle_look_alikes};
-
 // The letter nearest to the left of the row, on the same line.
 std::optional<int> last_of_label(const LetterBoxes& row, std::span<const LETTER> text) {
   constexpr int max_distance = 20;  // in cap heights
@@ -193,10 +136,6 @@ void join_letters_of(const LetterBoxes& row, bool may_have_label, bool is_table,
   for (auto word = boxed.begin(); word != boxed.end();) {
     const auto last = std::adjacent_find(word, boxed.end(), parts_words);
     const auto end = last == boxed.end() ? last : last + 1;
-    if (!is_table) {
-      BoxedWord boxed_word{{word, end}, letters};
-      look_alikes.run(boxed_word);
-    }
     if (word != boxed.begin()) letters.InsertSpace(place++, word->left, 1, /*underlined=*/false);
     for (; word != end; ++word) {
       word->ends.set(LetterEnd::word, word + 1 == end);

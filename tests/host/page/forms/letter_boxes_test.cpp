@@ -86,12 +86,12 @@ class LettersInBoxes : public testing::Test {
 TEST_F(LettersInBoxes, MakeWords) {
   // As recognition leaves them: each letter a word, on three lines.
   write(u'B', 0, 25);
-  for (const auto& [code, box, size] : {std::tuple{u'5', 6, 25}, {u'l', 1, 25}, {u'.', 1, 4}}) {
+  for (const auto& [code, box, size] : {std::tuple{u'5', 6, 25}, {u'I', 1, 25}, {u'.', 1, 4}}) {
     page_.GetLetters().AddSpace(row_[box].left, 1, /*underlined=*/false);
     write(code, box, size);
   }
   page_.GetLetters().AddLineEnd();
-  for (const auto& [code, box] : {std::pair{u'O', 7}, {u'D', 2}, {u'a', 9}, {u'I', 10}, {u't', 11}}) {
+  for (const auto& [code, box] : {std::pair{u'0', 7}, {u'D', 2}, {u'a', 9}, {u'l', 10}, {u't', 11}}) {
     write(code, box, 25);
     page_.GetLetters().AddLineEnd();
   }
