@@ -113,17 +113,4 @@ bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t ind
          is_listed(left + right, languages);
 }
 
-void read_ones_of_split_words(CLetterCont& container, const LanguageSet& languages) {
-  const std::span<LETTER> letters = container.GetText();
-  for (std::size_t index = 1; index < letters.size(); ++index) {
-    LETTER& one = letters[index];
-    const bool is_last = one.ends_line() || index + 1 == letters.size() || letters[index + 1].is_space();
-    if (one.code != u'1' || !is_last || !container.has_alternative(one, u'l')) continue;
-    one.code = u'l';
-    const bool ends_word = is_space_inside_split_word(letters, index - 1, languages);
-    one.code = u'1';
-    if (ends_word) container.read_as(u'l', one);
-  }
-}
-
 }  // namespace zelk::reader

@@ -6,7 +6,7 @@
 #include <span>
 
 #include "host/language/languages.h"
-#include "host/page/letter_container.h"
+#include "host/page/letter.h"
 
 namespace zelk::reader {
 
@@ -16,9 +16,5 @@ bool is_space_inside_lone_word(std::span<const LETTER> letters, std::size_t inde
 // Whether it is a narrow space between two parts that only make a word together. Thin type leaves wide gaps beside its
 // strokes, and the few short words of a table hardly show how wide its spaces are: "I nterest" and "Creati nine".
 bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages);
-
-// Reads the 1 of "Tota 1" as the l of such a word. Receipts print the total in letters of double width, where one
-// upright stroke is like the other.
-void read_ones_of_split_words(CLetterCont& letters, const LanguageSet& languages);
 
 }  // namespace zelk::reader

@@ -105,7 +105,6 @@ void unify_word_around(std::size_t index, CLetterCont& letters, LANGUAGES langua
 }  // namespace
 
 void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
-  read_ones_of_split_words(letters, languages);
   const std::span<const LETTER> read = letters.GetText();
   const std::vector<std::size_t> typewriter_spaces = spaces_inside_typewriter_words(read);
   std::vector<LETTER> kept;
