@@ -332,6 +332,7 @@ TEST(Mending, KeepsAmountsWhole) {
       {u"3~50 2~80 3~24 SGD_5._16", "3.50 2.80 3.24 SGD 5.16\n"},
       {u"3~50 1,_250~00", "3.50 1,250.00\n"},
       {u"3~50 in 1978,_250~00", "3.50 in 1978, 250.00\n"},
+      {u"1._O2 2._O3 3._O2 4._O3", "1. O2 2. O3 3. O2 4. O3\n"},
   };
   for (const auto& [set, expected, width] : cases) {
     CPage page;

@@ -112,9 +112,8 @@ bool ends_in_broken_rings(std::span<const LETTER> letters, const Separator& lett
 // An O may be a zero, which looks the same in many faces: "0.0O" is as good a sum as "0.00".
 bool has_clear_letter(std::span<const LETTER> letters, const Separator& lettered) {
   const std::size_t first = start_of_run(letters, lettered.before);
-  return std::ranges::any_of(letters.subspan(first, lettered.after + 2 - first), [](const LETTER& letter) {
-    return ChrUIsAlpha(letter.code) && letter.code != u'O';
-  });
+  return std::ranges::any_of(letters.subspan(first, lettered.after + 2 - first),
+                             [](const LETTER& letter) { return ChrUIsAlpha(letter.code) && letter.code != u'O'; });
 }
 
 }  // namespace
@@ -179,7 +178,8 @@ Amounts::Amounts(std::span<const LETTER> letters) : usual_space_(usual_space(let
       const std::optional<Separator> found = separator_at(letters, mark);
       if (found && is_close(letters, *found)) amounts_.push_back(measure(letters, *found));
       if (const auto lettered = lettered_sum_at(letters, mark))
-        (has_clear_letter(letters, *lettered) ? lettered_ : amounts_).push_back(measure(letters, *lettered));
+        (has_clear_letter(letters, *lettered) || !is_close(letters, *lettered) ? lettered_ : amounts_)
+            .push_back(measure(letters, *lettered));
     } else if (may_have_lost_point(letters, mark)) {
       gaps_.push_back(measure(letters, {mark - 1, mark, mark + 1}));
     }
