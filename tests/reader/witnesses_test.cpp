@@ -36,7 +36,7 @@ float odds_by_text(std::u16string text) {
 TEST(TextWitness, TellsLookAlikesByWhatStandsAround) {
   constexpr std::u16string_view texts[] = {
       u"on [0]1Aug2018 at noon", u"on 01Aug2[0]18 at noon", u"sales of $36.[0]bn",   u"a glass of c[o]ld water",
-      u"THE HIST[O]RY OF ROME",  u"LONDON EC2 [0]DR",       u"ЛЕНИНГРАД И М[O]СКВА", u"a share of C[O]2 in air",
+      u"THE HIST[O]RY OF ROME",  u"LEEDS LS1 [0]AB",        u"ЛЕНИНГРАД И М[O]СКВА", u"the C[O]2 in the air",
       u"when [I] was young",     u"Louis X[I]V of France",  u"he wa[l]ked home",     u"page [1]24 of 300",
       u"Friday, [1]0 October",   u"wanted t[o] go home",    u"two paralle[l] lines", u"since 5 May 194[1] when",
       u"в мае 2[0]19 года",      u"сумма 3[0] руб.",
@@ -55,9 +55,9 @@ TEST(TextWitness, TakesNoNoticeOfWhichLookAlikeWasRead) {
   EXPECT_EQ(by_text(u"5 July 2O1O", 8, rings), by_text(u"5 Ju1y 20l0", 8, rings));
 }
 
-TEST(PrintWitness, LetsTheTextChangeNothingWithoutTheMeasuresItHasLearnt) {
+TEST(PrintWitness, SaysNothingWithoutTheMeasuresItHasLearnt) {
   const PrintWitness witness = PrintWitness::parse(committed(PrintWitness::file_name).bytes()).value();
-  EXPECT_EQ(witness.by_both(rings, {0, -5, -7}, {}), Likelihoods());
+  EXPECT_FALSE(witness.by_both(rings, {0, -5, -7}, {}));
 }
 
 // Answers with trees of its own: a tall ring is an O and a low one an o, and of unknown height a 0.
@@ -123,7 +123,7 @@ TEST(DoubtfulWord, MixesFiguresAndLettersOnlyWhereTheOddsAreClear) {
       {u"t0", {{never, 0, 0}}, u"to"},
       {u"21", {{never, 1.6f, 0}}, u"21"},
       {u"lst", {{never, 0, 2.1f}}, u"1st"},
-      {u"QKTORW", {{0, 1.1f, never}}, u"QKT0RW"},
+      {u"HVBORK", {{0, 1.1f, never}}, u"HVB0RK"},
       {u"7KO", {{0, 1.2f, never}}, u"7K0"},
       {u"I", {{0, never, 0.9f}}, u"I"},
       {u"I", {{0, never, 1.1f}}, u"1"},

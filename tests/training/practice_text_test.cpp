@@ -2,7 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <ranges>
+
 #include "host/language/utf8.h"
+#include "training/look_alikes/pattern_grammar.h"
+#include "training/look_alikes/print_patterns.h"
 #include "training/pages/markup.h"
 #include "training/pages/token_patterns.h"
 
@@ -36,6 +40,25 @@ TEST(TokenPatterns, EveryPatternIsFilledIn) {
   for (int kind = 0; kind <= static_cast<int>(TokenKind::cell); ++kind) {
     for (int count = 0; count < 1000; ++count)
       ASSERT_EQ(patterns.token(static_cast<TokenKind>(kind), random).find_first_of(u"{}"), std::u16string::npos);
+  }
+}
+
+// A misspelt field or an open brace throws.
+TEST(PatternGrammar, EveryPatternOfThePrintIsFilledIn) {
+  PatternGrammar grammar;
+  for (const char* const words :
+       {"word", "short word", "Word", "WORD", "Name", "NAME", "abbreviation", "Part", "I part"})
+    grammar.add(words, u"tide");
+  for (const PatternTopic& field : pattern_fields())
+    for (const auto pattern : std::views::split(field.patterns, u'\n'))
+      grammar.add(std::string(field.name), std::u16string_view(pattern.begin(), pattern.end()));
+  Random random(1);
+  for (const PatternTopic& topic : pattern_topics()) {
+    for (const auto pattern : std::views::split(topic.patterns, u'\n')) {
+      const std::u16string_view line(pattern.begin(), pattern.end());
+      for (int count = 0; count < 100; ++count)
+        ASSERT_FALSE(grammar.filled_in(line, random).empty()) << to_utf8(line) << " in " << topic.name;
+    }
   }
 }
 

@@ -26,10 +26,11 @@ struct TextWitnessOptions {
   int shown = 0;
 };
 
-void show_passages(int count) {
-  const PracticeText source;
+void show_passages(const TextWitnessOptions& options) {
+  const PracticeText source(options.folder);
   Random random(1);
-  for (; count > 0; --count) std::cout << to_utf8(source.passage(random, TextShare::all)) << '\n';
+  for (int count = options.shown; count > 0; --count)
+    std::cout << to_utf8(source.passage(random, TextShare::all)) << '\n';
 }
 
 void learn_text(TextWitnessOptions options) {
@@ -57,7 +58,7 @@ const Command text_witness_command("look-alikes-text", about_text, [](CLI::App& 
   app.add_option("--threads", options->training.learners);
   app.add_flag("--finish", options->finish, "Go on from the present file, also with the text of the practice pages");
   app.add_option("--show", options->shown, "Only print so many passages of the text to learn from");
-  app.callback([options] { options->shown > 0 ? show_passages(options->shown) : learn_text(*options); });
+  app.callback([options] { options->shown > 0 ? show_passages(*options) : learn_text(*options); });
 });
 
 struct PrintWitnessOptions {

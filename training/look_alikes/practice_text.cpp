@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <ranges>
+#include <set>
 #include <stdexcept>
 
 #include "host/base/checksum.h"
@@ -32,7 +33,7 @@ constexpr std::string_view licence_folder = "/usr/share/common-licenses";
 constexpr std::string_view manual_folder = "/usr/share/doc/python3.11/html/_sources";
 
 // One in so many texts and patterns is kept for the pages.
-constexpr std::uint32_t parts = 8;
+constexpr std::uint32_t parts = 4;
 
 // Leaves out what only a program understands.
 std::u16string plain_message(std::string_view message) {
@@ -48,6 +49,7 @@ std::u16string plain_message(std::string_view message) {
 struct WordPool {
   Texts words;
   Texts names;
+  Texts abbreviations;  // in capitals
 };
 
 WordPool words_of(const std::string& data_folder, LANGUAGES language) {
@@ -77,6 +79,8 @@ WordPool words_of(const std::string& data_folder, LANGUAGES language) {
       pool.words.push_back(std::move(word));
     } else if (flags.has(EntryFlag::capitalised)) {
       pool.names.push_back(capitalised(std::move(word)));
+    } else if (flags.has(EntryFlag::upper_case)) {
+      pool.abbreviations.push_back(in_capitals(std::move(word)));
     }
   }
   return pool;
@@ -98,6 +102,15 @@ Texts lines_of(const std::filesystem::path& path) {
   Texts lines;
   for (std::string line; std::getline(file, line);) lines.push_back(to_utf16(line));
   return lines;
+}
+
+// The later words of names such as "getTagName".
+void add_name_parts(std::u16string_view line, std::set<std::u16string>& names) {
+  for (std::size_t start = 1; start + 1 < line.size(); ++start) {
+    if (!ChrUIsLower(line[start - 1]) || !ChrUIsUpper(line[start]) || !ChrUIsLower(line[start + 1])) continue;
+    const auto end = std::find_if_not(line.begin() + start + 1, line.end(), ChrUIsLower);
+    names.emplace(line.begin() + start, end);
+  }
 }
 
 Texts pattern_lines(std::u16string_view patterns) {
@@ -135,7 +148,7 @@ struct PracticeText::Sources {
   explicit Sources(const std::string& data_folder);
 
   void add_prose(Shared& sentences) const;
-  void add_listings();
+  std::set<std::u16string> add_listings();  // returns the words that make up their names
   const Shared& topic(Random& random, bool may_be_program) const;
   std::u16string patterned(const Language& language, const Shared& topic, Random& random, TextShare share) const;
   std::u16string prose(const Language& language, Random& random, TextShare share, bool may_be_program) const;
@@ -167,8 +180,9 @@ void PracticeText::Sources::add_prose(Shared& sentences) const {
   for (const auto& entry : std::filesystem::directory_iterator(licence_folder)) add_file(entry.path());
 }
 
-void PracticeText::Sources::add_listings() {
+std::set<std::u16string> PracticeText::Sources::add_listings() {
   constexpr std::size_t lines_at_once = 12;
+  std::set<std::u16string> name_parts;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(manual_folder)) {
     if (!entry.is_regular_file()) continue;
     std::u16string text;
@@ -177,10 +191,12 @@ void PracticeText::Sources::add_listings() {
       line.erase(0, line.find_first_not_of(u" \t"));
       std::erase(line, u'`');
       if (line.empty()) continue;
+      add_name_parts(line, name_parts);
       text += line + u'\n';
       if (++count % lines_at_once == 0) listings.add(std::exchange(text, {}));
     }
   }
+  return name_parts;
 }
 
 PracticeText::Sources::Sources(const std::string& data_folder) {
@@ -194,6 +210,7 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
   // "Ildikó" and "Ilkka" stand in texts of all languages, and begin like a word with an l.
   constexpr std::size_t names_of_start = 25;  // of a language
   Texts foreign_names;
+  Texts abbreviations;
   std::vector<LANGUAGES> codes{LANGUAGES::english};
   std::ranges::copy(translated_languages(), std::back_inserter(codes));
   for (const LANGUAGES code : codes) {
@@ -216,6 +233,7 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
     add_frequent_words(language.sentences.learnt, pool.words);
     for (const std::u16string& word : pool.words) {
       language.grammar.add("word", word);
+      if (word.size() <= 4) language.grammar.add("short word", word);
       language.grammar.add("Word", capitalised(word));
       language.grammar.add("WORD", in_capitals(word));
     }
@@ -223,14 +241,22 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
       language.grammar.add("Name", name);
       language.grammar.add("NAME", in_capitals(name));
     }
+    std::ranges::move(pool.abbreviations, std::back_inserter(abbreviations));
     for (const std::u16string_view start : {u"I", u"Il"}) {
       const auto begins_so = [start](const std::u16string& name) { return name.starts_with(start); };
       std::ranges::copy(pool.names | std::views::filter(begins_so) | std::views::take(names_of_start),
                         std::back_inserter(foreign_names));
     }
   }
-  for (Language& language : languages) language.grammar.add("Name", foreign_names);
-  add_listings();
+  const std::set<std::u16string> name_parts = add_listings();
+  for (Language& language : languages) {
+    language.grammar.add("Name", foreign_names);
+    language.grammar.add("abbreviation", abbreviations);
+    for (const std::u16string& part : name_parts) {
+      language.grammar.add("Part", part);
+      if (part.starts_with(u'I')) language.grammar.add("I part", part);
+    }
+  }
 }
 
 const PracticeText::Sources::Shared& PracticeText::Sources::topic(Random& random, bool may_be_program) const {

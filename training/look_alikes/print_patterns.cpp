@@ -3,7 +3,8 @@
 namespace zelk::training {
 namespace {
 
-// "word", "Word", "WORD", "Name" and "NAME" come from the lists of the line's language.
+// "word", "short word", "Word", "WORD", "Name" and "NAME" come from the lists of the line's language, "abbreviation"
+// from those of all languages, and the parts of names in programs, "Part" and "I part", from listings.
 constexpr PatternTopic fields[] = {
     {"n",
      uR"(~
@@ -259,25 +260,26 @@ MM{I|II|III|X|XI|XII|XIII|XIV|XV|XVIII|XX|XXI})"},
     {"capacitor", u"{100n|10n|1n|1u|10u|100p|10p|1u0|4u7|100nF|10 µF|1000 µF|~~0 pF|~#p}"},
     {"camel",
      uR"(<word><Word>
-<word><Word>
-<word><Word><Word>
-{is|on|get|set|has|to|in|do|my|new|all|el|lo|io|il|e|i|m}<Word>
-{is|on|get|set|has|to|in|do|my|new|all|el|lo|io|il|e|i|m}<Word>{Id|Ids|Of|Item|Items|Index|Info|Line|Lines|List|Only|Object|Link|Is|In|On|Or|Old|Out|IO|OI|Ok|Idle|}
-{is|on|get|set|has|to|e|i|find|read|last}{Id|Ids|Of|Item|Items|Index|Info|Line|Lines|List|Only|Object|Link|Online|Open|Order|Option|Idle|Input|Output|Image|Icon|Level|Label|Log}{s|Id|Ids|Of|In|Item|Line|List|Info||}
-<Word><Word>
-<Word><Word>{Id|Of|Item|Index|Info|List|Only|Link|In|On|IO|Impl}
-<word><Word><n>)"},
+<word><Part>
+<word><Part><Part>
+{get|set|is|has|on|to|new|my}{<Part>|<I part>}{<Part>|Id|s|}
+<Part><Part>
+<Part><Part>{Id|}
+<word><Part><n>)"},
     {"compound",
      uR"(<Word><word>
 <Word><word>
 <Name><word>)"},
-    {"short caps",
-     u"{IO|IO|IO|OI|I/"
-     u"O|IOS|IOU|ILO|IOC|IOM|IOT|IOL|IOP|OIL|OIB|OIE|OLI|OLL|ION|LOI|{I|L|O}{I|L|O}{I|L|O}|LO|LOL|LOT|LOB|IL|ILI|"
-     u"ILS|IP|IT|ID|IB|IR|IX|II|III|IV|IVO|VIO|BIO|RIO|MIO|DIO|TIO|CIO|AIO|OOM|OO|OOO|OOPS|OS|OSI|ISO|ON|OP|OR|OE|OM|"
-     u"OMO|OLO|"
-     u"OTO|OVO|OCO|OB|OD|OF|OK|TO|NO|SO|DO|GO|PO|CO|MO|RO|HO|JO|KO|BO|LLOYD|LLC|ALL|ILL|ALI|ELI|OLGA|OLAF|IAN|IDA|"
-     u"INA}"},
+    {"initialism",
+     uR"(<code letter><code letter>
+<code letter><code letter><code letter>
+<code letter><code letter><code letter>
+<code letter><code letter><code letter><code letter>
+<abbreviation>
+<abbreviation>
+<abbreviation>
+<acronym>
+<acronym>)"},
     {"phone",
      uR"({0##|01#|0##0|010|0#|01} {### ####|#### ####|### ## ##|## ## ##|######|10 10 10|### ###}
 {0#|01|09|0~#|0~0}{-|/|.|}{########|#######|### ## ##|### ####|#######|10 01 10}
@@ -307,13 +309,10 @@ constexpr PatternTopic topics[] = {
     {"terms",
      uR"({CO2|CO2|CO2|CO₂|H2O|O2|O3|NO2|SO2|NOx|H2|N2O|CH4|CO}
 {CO2|CO2|CO2|NO2|O2|H2O}{-Emissionen|-Ausstoß|-neutral| emissions|-uitstoot|-udledning|-utsläpp| levels| footprint| content|-Gehalt|, |.| in | und | et | and }
-{a share of|mg|mg|kg|Tonnen|tonnes|tons|tonnes de|t|emissions of|g|less|weniger|toneladas de|tonnellate di|ton|tun|тонн|tonn|émissions de|and|of|de|di|von} {CO2|CO2|CO2|H2O|O2|NO2|O3}{,|.|;| in| and| per| pro| par|}
+{mg|kg|t|Tonnen|tonnes|tonnes de|tonnellate di|toneladas de|emissions of|émissions de|of|de|di|von} {CO2|CO2|H2O|O2|NO2|O3}{,|.|;|}
 {COVID-19|Covid-19|SARS-CoV-2|H1N1|H5N1|HIV-1|B12|D3|K2|B1|A4|A0|A1|A3|DIN A4|3D|2D|MP3|MP4|5G|4G|G20|G7|G8|G10|F1|Formula 1|V8|4x4|24/7|9/11|Y2K|Web 2.0|Industrie 4.0|U-20|U21|1080p|4K|HD|Full HD|ISO 9001|ISO 14001|PM10|PM2.5|WWI|WWII|II|I|100%|1-0|AA|A-1|B-1|T-1000|R2-D2|C-3PO|Area 51|Channel 4|BBC1|BBC One|BBC Radio 1|ZDF|RTL|RAI 1|La 1|TF1|O2 Arena|iOS 10|iOS|iPhone 10|iPad 1|iPod|Windows 10|Windows XP|OS X|macOS 11|Android 10|Office 2010|Boeing 747|Airbus A310|A320|A380|DC-10|MD-11|F-16|F-104|B-1|B-52|Ju 52|U-Boot|U 10|Audi A1|BMW i3|BMW X1|Golf I|Golf II|Fiat 500|Peugeot 107|Porsche 911|Mazda MX-5|Apollo 11|Apollo 13|Voyager 1|Voyager 2|Sputnik 1|Soyuz 10|Io|Europa|Pluto|Blink-182|U2|UB40|Level 42|Sum 41|Boyz II Men|Maroon 5|One Direction|Nr. 1|No. 1|number 1|Top 10|top 10|TOP 10|Top 100|Big 10|Catch-22|Fahrenheit 451|Oceans 11|Ocean's 11|Room 101|Route 66|Studio 54|Chanel No. 5|10 Downing Street|101 Dalmatians|1001 Nights|007|1984|Se7en}
-{IO|IOS|ISO|IOU|OIL|BIO|RIO|DIO|MIO|TIO|TOI|ROI|LOL|DOI|OI|OIO|OLIO|POLIO|FOLIO|AUDIO|VIDEO|RADIO|STUDIO|RATIO|SILO|KILO|HELLO|HOLO|SOLO|POLO|LOGO|LOTTO|OTTO|ROOT|ZOOM|BOOK|FOOD|GOOD|WOOD|WOOL|POOL|TOOL|COOL|SCHOOL|ROOM|DOOR|FLOOR|MOON|NOON|SOON|TOO|ZOO|TATTOO|BAMBOO|PHOTO|MOTO|MOTOR|TOKYO|OSLO|ROMA|COMO|TORINO|LONDON|BOSTON|TORONTO|OTTAWA|OPORTO|OLD|OLIVE|OPEN|ORDER|OBJECT|OFFICE|ONLINE|ONLY|OUT|OVER|OWN|OK|OFF|ON|OR|OF|NO|NOT|NOW|NEW YORK|NORD|NOVEMBER|OCTOBER|OKTOBER|OTTOBRE|JUNIO|JULIO|JUNI|JULI|APRIL|JULY|LUGLIO|JUILLET|INFO|INN|INDEX|INDIA|IRON|ISLAND|ITALIA|ITALY|IDEA|ICE|IKEA|ILVA|LIDL|ALDI|INTEL|IBIS|HILTON|VOLVO|TOYOTA|HONDA|MOTOROLA|COCA-COLA|PEPSI|SHELL|ESSO|TOTAL|AGIP|OMV|BOOTS|TESCO|COOP|COLOP|ROLEX|OMEGA|LOT|LLOYDS|LLOYD|OBI|OTTO|OPEL|OTIS|OSRAM|OLYMPUS|ORACLE|ORANGE|OREO}{,|.|:|;| <word>| <Word>|=<n>| <n>|-<n>|!|}
-{press|Press|select|Select|click|choose|Drücken Sie|Taste|touche|tecla|tasto|key|Key|button|code|Code|wait for|option|the file|file|Datei|variable|le fichier|call|see|use|set|type|Type|enter|Enter} {<WORD>|<acronym>|IO|OK|I|O|0|1|10|ESC|F1|F10|F11|Alt+1|Ctrl+O|Ctrl+I|Ctrl+0|Ctrl+L|CTRL|<letters><figures>}{,|.| or| and| oder| et| to|}
-<WORD>{: |=|, | - |-| / |/}{<WORD>|<acronym>|<n>|<Name>|<Word>|<letters><figures>}{, <WORD>|, <acronym>|, <Name>|. <Name>|}
-{<acronym>|<WORD>}, {<acronym>|<WORD>|<Name>}, {<acronym>|<WORD>|<Name>}{.|,|}
-<Name> <Name> {<acronym>|<WORD>} {<n>|<city>|<Name>|<letters><figures>}
+<WORD>{,|.|:|;| <word>| <Word>| <n>|!|}
+{press|Press|Drücken Sie|Taste|touche|tecla|tasto|key|Key} {Esc|ESC|F1|F10|F11|Alt+1|Ctrl+O|Ctrl+I|Ctrl+0|Ctrl+L|Ctrl+^}{,|.| or| oder| et|}
 <acronym>{:|,|.|;|)|?| <n>| <Name>| <word>}
 {’|'}{10|11|01|0~|1#|~0|~1|~#}{,|.| came| to|}
 {<word>|<word>} {o|z|k|v|u|s|i|a|O|I|o|od|do|na|po|za|la|el|il|al|i|y|e|os|do} {~|~#|10|1|11|100}{,|.| <word>|}
@@ -325,9 +324,6 @@ constexpr PatternTopic topics[] = {
 <word> {là|là|voilà|delà}{,|.|} <word>
 {Ier|IIe|IIIe|IVe|Ve|Xe|XIe|XIIe|XVIIIe|XIXe|XXe|XXIe|IIᵉ|1er|2e|10e|11e|Ire|1re} {siècle|République|arr.|arrondissement|Empire|millénaire|partie|étage|av. J.-C.|s.|<word>}
 {Il|Il|Ils|Ils|Elle|Elles|Il y a|Il est|Ils ont|Il faut|Il a|Il n'y a|Il s'agit|Il presidente|Il primo|Il governo|Il nuovo|Il tempo|Illustration|Illustré|Illegal|Illinois|Illness|Illusion|Illumination|Ill} {<word>|<word> <word>|que <word>|<Name>}
-{Ilkka|Ilinca|Ilka|Ildar|Ikea|Ilse|Ilya|Ilija|Iljin|Iliescu|Iliad|Ilford|Ilkley|Ilmenau|Ile|Illés|Illich|Illig|Iller|Ilfov|Iloilo|Ilias|Ildikó|Ildefonso|Ileana|Ilaria|Ilario|Ilse|Ilmari|Ilmar|Ilze|Ilga|Ilva|Ilgvars|Iluminada|Igor|Inga|Irina|Ivana|Ignacio|Iñaki|Ines|Idoia|Ivo|Ilhan|Ilker|Ilkay}{,|.|;| und| and| et| <Name>| ^.|:| <word>|}
-{Ilkka|Ilinca|Ilka|Ildar|Ikea|Ilse|Ilya|Ilija|Illés|Ildikó|Ileana|Ilaria|Ilmari|Ilze|Ilva} <Name>{,|.| <word>| <n>|}
-{LONDON|TOKYO|OSLO|BERLIN|MILANO|IO|I/O|IOM|OOM|ISO|LOGO|TOTAL|SOLO|ROBOT|KILO|<WORD>}{-|=| |: |_|}{^##|##|1##|10#|~|^0#|^1#|#}
 {und|oder|nicht|ist|ein|n.|i. O.|i.O.|IO|iO|n.i.O.|NIO|IO/NIO|IO|ok} {IO|I/O|OK|<acronym>}{,|.|:|;|-Port|-Karte|-Modul|-Link| <n>|}
 {<word>|<Word>|No.|ID} <any code>{,|.|} <word>
 {#|}{AI|KI|IA|IoT|OCR|BI|UI|UX|API|OOP}{, |. | #| }{#|}{<word>|<Word>|AI|UI}
@@ -353,19 +349,15 @@ constexpr PatternTopic topics[] = {
 <Name> ({<year>|<n>|<acronym>}), <Name> ({<year>|<n>|<acronym>})
 <Name>{strasse|straße|str.|weg|platz|gracht|straat|laan|gatan|gade|utca|stad|berg|ov|ova|ska|ski|sson|sen|ić|escu|idis|enko}, <Name>{straße|str.|weg|gracht|straat|gatan|gade|utca|ova|ski|sson|sen|ić|escu|enko}
 <Name>{straße|str.|gracht|straat|park|gatan|gade|utca| Street| Road| Close|ova} {~#|~##|1|10|1##}{, | }{I|II|III|A|B|~} {<Name>|}
-<n> {<Name> <Name>|<Name>} {Street|Road|Lane|Drive|Voie|Place|Rue|Via|Calle}, <Name>
+<n> {<Name> <Name>|<Name>} {Street|Road|Lane|Drive|Place}, <Name>
 <Word>, <Word>, <Word>
 <Word>, <Word>, <Word>, <Word>
 <Word> <word>, <Word> <word>, <Word> <word>
 <word>, <word>, <word>
 <word>, <word>, <word>, <word>
+<short word>, <short word>, <short word>
+<short word>{,|:| –| n.| v.| adj.| m.| f.} <word>{, <word>|}
 <WORD>, <WORD>, <WORD>
-<WORD>, <Name>, <WORD>, <Name>
-<WORD>=<n>, <acronym>, <Name>, <WORD>
-<acronym>, <acronym>, <Name>
-<acronym>, <Name>, <acronym>
-<Name> <acronym>, <Name> <WORD>
-<Name> <WORD>##, <Name> <acronym>##
 {I|O|A|E|Y|Ö|Ó|À} {<word>|<Word>}, <Name>
 <Word> <Word>, <Word> <Word>
 {<Word>|<Name>}-{<Word>|<Name>}-{Straße|Platz|Allee|Weg|Str.|<Name>}
@@ -375,6 +367,7 @@ constexpr PatternTopic topics[] = {
 {<word> <word>|<word>|<Word>} <Name>{,|.|;|:|'s|’s} {<word>|<Name>|<word> <word>}
 {<word>|<Name>} {and|und|och|et|y|e|i|og|en|&} <Name> <word>
 {<word>|<Word>|<n>} <compound>{,|.|} {<word>|<Name>|<n>|<word> <word>}
+{Mr|Mrs|Ms|Herr|Frau|Mme|Mlle|Dr} <compound>{,|.|} <word>
 <compound>{, | & | and |, ~#|: | }{<compound>|<Name>|<n>|<word>}
 {<word>|<Name>} {Mc|Mc|Mac|O'}<Name>{,|.|'s|} {<word>|<Name>|<word> <word>}
 <Name> {Mc|Mc|Mac|O'}<Name>{, <word>| <word>| <n>|})"},
@@ -399,47 +392,26 @@ constexpr PatternTopic topics[] = {
 <word> {18|19|19}##{,|.} <word> <word>
 <Word> {1|~1|10|1#}{,|.|:} <word> <word>
 {No|Nr|N°|Art|pp|p|S|str|č|§}. {1|~1|1|10|11|~0}{.|,| } <word>
-<word> {Street|St|Str|Road|W|E|N|SW|Wien|Praha|Paris|London|Berlin} {I|II|III|1|11|10|~1}{.|,| } <word>)"},
+<word>{.|,|.”}{1|~|10|1#} <Word> <word>
+<Name>, {~#|10|1##}, {1##|~#}–{1|1#|~#}, {1##|~#} n. {1|~})"},
     {"abbreviations",
-     uR"(<short caps>
-<short caps>{,|.|:|;|)} <word>
-{<word> |<Name> |(|}{^^|^^^|^}I{,|.|;|)|} {<word>|<Word>|<Name>}
-<Name> <short caps>{,|.|} <Name>
-<Name> <Name> <short caps> {~#|<city>|<Name>}
-<Name>{,|.|:} <short caps>{,|.|:} <Name>
-<short caps>, <short caps>, <Name>
-<short caps>: <Name> <Name>
-<short caps>##{ |, |. }<Name>
-<short caps>-##{ |, |. }<Name>
-<short caps>=###{ |, |. }<word>
-<word> <short caps> <word>
-<word> <short caps>{,|.| und| and| et| or|-<Word>} <word>
-<WORD> <short caps> <WORD>
-<WORD>, <short caps>, <WORD>
-<city> (<year>): <short caps>, <Name>
-<n> <short caps> <Name>
-<WORD>##{ |, |. |: }<Name>
-<WORD>: <Name> <Name>
-<WORD>=##, <Name>, <WORD>
-<Name> <WORD> ##{ |, }<city>
-<Name> <Name> <WORD>##{ |, }<Name>
-<Name> <WORD>-##{ |, |. }<Name>)"},
+     uR"(<initialism>
+<initialism>{,|.|:|;|)|’s|s} <word>
+<word> <initialism> <word>
+<word> <initialism>{,|.| and| und| et| or|-<Word>} <word>
+<WORD> <initialism> <WORD>
+{<Word> <Word>|<Name>} (<initialism>){,|.|} <word>
+{the|The|die|la|le|il|de|het} <initialism>{’s|}{ <word>| <Word>|})"},
     {"registers",
-     uR"({Warehouse|Hall|Room|Gate|Dock|Aisle|Shelf|Section|Cell|Sheet|Lager|Halle|Raum|Zone|Porte|bay|Bay} {^0|^0|^~|^0~|^~0|^1|^^0}{,|.| and|:|)} {bay|row|level|room|Gate|Bay|Platz|<word>} {^0~|^0|^~|~0|~}
-{pump|motor|unit|valve|Pumpe|Motor|Teil|No.|<word>} {~#|~##|1#|DN~#}-{I|I|II|III|1|A}{,|:|;|.} <n>
-{^0|^~0|^1|^^0|^^1}, {^0|^~0|^1|^^0|^~}, {^0~|^0|^10}
+     uR"(<postcode>
 <postcode>
 <postcode>
-<postcode>, <postcode>
-<postcode>, <postcode>, <postcode>
 <city>, <postcode>
 <city> <postcode>
 <street>, <city> <postcode>
 <street> <postcode> <Name>
 <plate>
 <plate>
-<plate>, <plate>
-<plate>, <plate>, <plate>
 {plates|Kennzeichen|Kfz|Reg.|plaque|targa|matrícula|nummerplade|rej.|SPZ|reg. nr} <plate>{,|.|} {<plate>|<word>|}
 {R|R|C|L|D|Q|IC|U|J}{~|~#|1|10|1##|~0~}: {<resistor>|<capacitor>|1N4148|~#uH|10uH}
 {R|R}{~|~#|1|10|1##}, {R|C}{~|~#|1|10|1##}: {<resistor>|<capacitor>}
@@ -447,7 +419,7 @@ constexpr PatternTopic topics[] = {
 {Art.|Sec.|Rule|§|Art|art.|čl.} {~|~#|1##|10|11}({~|1|10|11|1#})({a|b|c|d|e|f|g|h|i|j|k|l|m|n|o|l|o|i}){,| <acronym>|.|}
 {K|Q|R|B|N|}{x|}{a|b|c|d|e|f|g|h}{1|~}{+|}{ |, ~. |, 1~. }{K|Q|R|B|N|}{a|b|c|d|e|f|g|h}{x|}{1|~}{ O-O| O-O-O| 1-0| 0-1|}
 {K|P|k|p|sl |inc |dec |yo, k|ssk, p}{1|1|10|~}, {K|P|k|p|inc |sl }{1|~}{, rep| to end|, |}{row ~#|row 1|row 10|}
-{Bus|Tram|Line|Gate|Pier|Platform|Bay|Flat|Room|Linie|Gleis|Quai|Voie} {~|~#|1#|10|^~|^0~|^~0|^~#}{, | at <time>, }{Bus|Tram|Line|Gate|Pier|Platform|Bay|Flat|Room} {~|~#|1#|10|^~|^0~|^~0|^~#}
+{Bus|Tram|Line|Gate|Pier|Platform|Room|Linie|Gleis|Quai|Voie} {~|~#|1#|10|^~|^~#}{,|.| at <time>|}
 <Word>{ol|il|on|ine|al|an|ox|lol|olol}{,|} {10|~0|100|~|0.5|1|20} {mg|g|ml|µg} {1-0-0|1-0-1|0-0-1|1-1-1|1x1|o.d.|b.i.d.|p.r.n.|po|daily}
 {lib|lib|python3-|golang-|ruby-|r-}<word>{0|1|10|0b|1g|l|}{-dev|-0|-common|} {~.1#|~.0.1|1.0.~-1|1:~.10|0.10.1-1}
 {<word>-|}{l10n|i18n|l10n}-{`|}`{`|}
@@ -477,7 +449,6 @@ constexpr PatternTopic topics[] = {
 {<day2>/<mm>/<year>|<day2>-<mm>-##} {<time>|<time>:##} {0###|#0##0|<figures>|CASHIER ~|TILL 01|POS 1}
 {########|#############|40###########|0########|1#####0####} {<WORD>|<sum>} {<sum>|}
 {SIZE|COLOUR|TYPE|ITEM|CODE|PLU|DEPT|LANE|STORE|REGISTER}{:| |#} {<letters><figures>|0{0|1}|<figures>|10|1|<WORD>}
-{A|B|C|I|K|L|N|O|P}{.|.|/}{C|D|I|K|L|O}{.|} <WORD>{ <sum>|}
 <WORD> {ROLL|FOIL|OIL|SOIL|TOOL|BOLT|COLD|GOLD|WOOL|POLO|HOLDER|BOOK|FOOD|ICE|GINGER|OLIVE|COTTON|OVEN|OLD|ONION|COOKIES|CHOCOLATE|ROOM|DOOR|FLOOR|BOWL|BROCCOLI|MILK|TOFU|COLA|COGNAC|LIMONE|OLIO|POLLO|POMODORO|MOZZARELLA|KOHL|BROT|LOIN|SALMON} {<sum>|<WORD>|~##G}{ <sum>|}
 {<WORD>|<WORD> <WORD>}{:| -|/|} <WORD>
 {TEL|FAX|PHONE|MOBILE}{:| :|.|} {0### ######|01### ######|(0#) #### ####|0#########|+61 # #### ####}
@@ -550,6 +521,7 @@ H{1|2} 20##
 {the|les années|die|i|anni} {'|}{1|2|3|4|5|6|7|8|9|0}0{s|er}
 {1st|2nd|3rd|4th|10th|11th|20th|21st|30th|31st|<day>th} {of |}<Month>
 {Mon|Tue|Wed|Thu|Fri|Sat|Sun}, <day2> <Mon> <year> <time> {+0{0|1|2}00|GMT|UTC|-0#00}
+{of the|dated} {1st|10th|11th|21st|31st|~th} {inst.|ult.|prox.}
 {c.|ca.|circa|um|vers|anno|Anno|born|b.|d.|†|*} <year>
 {MFG|EXP|Exp.|BB|LOT|USE BY|BEST BEFORE}{:|} <day2>{ |/|.|}{<mm>|<MON>}{ |/|.|}{<year>|##}
 <year> {г.|г|р.|год|року|г.)}
@@ -596,17 +568,18 @@ H{1|2} 20##
 {$|€|£|}{~#|~|1##|10|100|~#0}.{#|0}{bn|m|k|M|B|K|mn|tn| billion| million|bn|m}
 {$|€|£}{~#|~|10|100|1}{bn|m|k|M|B|K| billion| million|}
 {~|~#|10|100},{#|0} {Mio.|Mrd.|Mill.|mln|mld|млн|млрд|M€|k€|Mio. €|mio. kr.|Md€}
-{+|-|–|}{~|~#|0|10|1}.{#|##|0}{pp|%|pp|ppt|bps|x|%}
-{+|-|–|±|}{~|~#|0|10|100|1},{#|##|0} {%|%|‰|pp}
-<n>{%| %| per cent| Prozent| p.c.|bp|bps| bps}
+{+|-|–|}{~|~#|0|10|1}.{#|##|0}{%| %}
+{+|-|–|±|}{~|~#|0|10|100|1},{#|##|0} {%|%|‰}
+<n>{%| %| per cent| Prozent}
 ({<sum>|<n>|$<sum>})
 -<sum>
 <sum>-
 {$|£|€}{-|–}<sum>
 CR <sum>
-<sum> {CR|DR|Cr|Dr|SR|ZR|T|TX|A|B|*}
+<sum> {CR|DR|Cr|Dr|T|A|B|*}
 {TOTAL|Total|SUBTOTAL|Subtotal|Sub Total|Summe|SUMME|Gesamt|Total TTC|TOTALE|Totale|Totaal|TOTAAL|Razem|RAZEM|Итого|ИТОГО|ИТОГ|Celkem|Összesen|Yhteensä|Sum|SUM|Ukupno|Всього|Σύνολο|ΣΥΝΟΛΟ|TOPLAM} {:|} {<sum>|<comma sum>}
 {Net|Gross|Netto|Brutto|VAT|MwSt|USt|TVA|IVA|BTW|Moms|DPH|НДС|ПДВ|ΦΠΑ|KDV|GST|ДДС|PVN} {10|0|1#|2#|6|7|19|21}{,0|.0|}{%| %}{:|} {<sum>|<comma sum>}
+{<sum>|<comma sum>} {1|1|~|10} {<sum>|<comma sum>}
 {<n>|1} {x|X|@|à|×} {<sum>|<comma sum>} {= |}{<sum>|}
 {CASH|Cash|CHANGE|Change|BAR|Bar|Rückgeld|TOTAL DUE|Balance|BALANCE|Rounding|ROUNDING|Tip|Discount|Rabatt|Remise|Espèces|CB|Visa|VISA|Resto|CONTANTE} {<sum>|<comma sum>|0.00|-0.0#|10.00}
 1{/2| 1/2| 1/4|½|¼}
@@ -615,7 +588,8 @@ Rs. {10|~#|100|~00|1000|1,0~0}/-
 {from|ab|dès|only|nur|now|à partir de} {€|$|£|}{~|10|~9|~}{.99|,99|,90|.00|}
 ~ ¢
 {10|~#}p
-£1{0|#}{m|k|bn}+
+{£|}{~|1#|~##} {0|1|~|1#}s. {0|~|10|11}d.
+{do.|do. do.|Do.|ditto} {~|10|1#} {0|1|~|1#} {0|1|~|10|11}
 {~,###|10,###}.{##|00}.{##|00}
 ~#.###.###
 ~,###,###
@@ -653,18 +627,18 @@ Rs. {10|~#|100|~00|1000|1,0~0}/-
 {0.1|0,1|1.0|10|1} {mg|µg|g}/{l|dl|ml|kg|L}
 {Vol.|Volume|Inhalt|Content|Contenu|Contenido|Inhoud|Füllmenge|Net wt.|Capacity}{:|} <decimal> {l|ml|L|kg|g}
 {1:10|1:100|1:1000|1:50|1:1|1:0|1:~0 000|10:1}
-{1|2|10|3} {EL|TL|Tasse|tbsp|tsp|cup|dl|oz|lb|l|c. à s.|msk|krm} {<word>|oil|Öl|Olivenöl|olio|mjölk|milk|Milch|lait}
+{1|2|10|3} {EL|TL|Tasse|tbsp|tsp|cup|dl|oz|lb|l|c. à s.|msk|krm} <word>
 {1.0|1.2|1.4|1.6|2.0|1.9}{ |}{l|L|TDI|TSI|i|D|T|V6|HDI|CDI}
 {100|10|~0|1} {lm|lx|lux|lm/W|cd}
 O-{ring|Ring} {~|10}x{1|~}
 {~|1|}<fraction> {l|l|l|l|ml|cl|dl|kg|cup|cups|in|"|Std.|h|oz|lb|TL|EL|L|tbsp|tsp|m|l}
 {~|1|}<fraction> {l|l|l|gal|pt} {<sum>|<comma sum>|€<sum>|£<sum>|<word>|<comma sum> €}
 {<Word>|<word>|<Word> <word>}, {~|~#|1|10|~<fraction>|1<fraction>|0.5|1,5|~.#} {l|l|l|l|ml|kg|m|cm} {<sum>|<comma sum>|€<sum>|£<sum>|<comma sum> €|}
-{~|~#|1|10|~<fraction>|1<fraction>|0.5|1,5|~.#}{ |}{l|l|l} {<word>|<Word>|water|Wasser|eau|Milch|milk|petrol|fuel|lait|vin|mjölk|Diesel|latte}{,|.|}
+{~|~#|1|10|~<fraction>|1<fraction>|0.5|1,5|~.#}{ |}{l|l|l} {<Word>|<word>}{,|.|}
 {~|~#|1|10|~#0|1,5|0.5}-l{-<word>|-<Word>| <word>|}
 {~|~#|1|10|~#0|1,5|0.5} l{,|.|;|)|/h|/s|/min| /|}
 {up to|max.|min.|ca.|approx.|bis zu|≤|≥|<|>|about} {~|~#|1|10|100|~#0|1,5|0.5} {l|l|ml|m|kg|%|°C|cm|lm}{,|.|}
-{<n>|~#|10|100} % {wool|Wolle|lana|cotton|coton|Alkohol|vol|alcohol|oil|silk|nylon|polyester|acrylic|vill|ull|solids}
+{<n>|~#|10|100} % <word>
 {0|0|10|1|100|~#}{pt|cm|px|em|mm|%|dpi|m|in|V|s|W|°}{,|;|.| <word>|})"},
     {"codes",
      uR"(<letters><figures>
@@ -728,38 +702,23 @@ O-{ring|Ring} {~|10}x{1|~}
 <any code>
 <any code>
 <any code>-<any code>
+{A|B|C|D|E|F|G|H}0#^ {~|1#|~##}/{00|02|10|#0}
 <any><any><any><any>-<any><any><any><any>-<any><any><any><any>
 <any><any><any><any><any>-<any><any><any><any><any>-<any><any><any><any><any>
 <any><any><any> <any><any><any>
 <any><any>-<any><any><any>
 <any><any>
 <any><any><any>
-^^#<any>^^^
-^^#<any> ^^^
-^^^{0|1|#}{0|1|#}<any>
 {WV|VF|JT|1F|1H|ZF|SB|TM|YV|KM|LR|SA|2T|3V}<vin><vin><vin><vin><vin><vin><vin><vin><vin>######
 <small any><small any><small any><small any><small any><small any><small any>{<small any>|<small any><small any><small any>|}
 <mixed any><mixed any><mixed any><mixed any><mixed any><mixed any><mixed any><mixed any>
-<WORD>-<letters><figures>
-<WORD>-{^|I|O}{##|0#|1#}
-<WORD>{##|0#|1#|~}
-<acronym>{-|}{<letters>|}{##|0#|1#|~|###}
-<acronym>-{I|O|^}##
-<acronym>={##|1##|~|<acronym>|0|1}
-{T|R|C|L|I|O|A|S|P|X}{0|1|~}{-|:|.|}{C|R|T|L|I|O|P}{0|1|~|10}
-{T|R|C|L|A|S|P|X|Q}{0|1|~}{-|_|.}{0|1}{0|1|~}
-<letters>-^{0|1|~}_{0000|000|}<figures>
-{SH|CT|PO|TR|OP|ST|B|T|R|S|C|D}{0|1|00|01|~}{0|1|~|##}
+<acronym>{-|}{##|~|###}
 <letters>{0|1|#}<letters>{0|1|#}{<letters>|}
 <Word> {<letters><figures>|<figures><letters>|<letters><figures><letters>} {<letters><figures>|~^|<n>|}
-{Series|Serie|Mod.|Model|MODEL|Typ|Mk|Version|Class} {I|II|O|0|1|A1|I-A|1-A|X0|Z1|E10|L1|IO|OL}
-{HOUSE|UNIT|BLOCK|UNIT NO|SHOP|LOT|G|L|B}{ | |-|}{^~|^1|L1|G1|G0~|B1|1^|~^|10~}
-<hex>:<hex>:<hex>:<hex>:<hex>:<hex>
+{Series|Serie|Model|Typ|Mk|Version|Class} {I|II|III|0|1|10|~|^~}
 <hex>:<hex>:<hex>:<hex>:<hex>:<hex>
 <hex>-<hex>-<hex>-<hex>-<hex>-<hex>
-<hex><hex><hex><hex><hex>
-<hex><hex><hex><hex><hex>
-#<hex><hex><hex>
+<hex><hex><hex><hex><hex><hex><hex><hex><hex><hex><hex><hex><hex><hex><hex><hex>{<hex><hex><hex><hex>|}
 #<hex><hex><hex>
 <hex><hex><hex>{<hex>|})"},
     {"bank and trade",
@@ -807,13 +766,12 @@ Room {^0~|^1#|10~|~0~|~1#|^.~#|^10}
 {Level|Floor|Etage|Stock|Level|L|LG|UG|EG|OG|1. OG|2. OG|3. OG|1.OG}{ |}{~|1|10|0|}
 {1|2|3|10} {Erwachsene|adults|adultes|nights|Nächte|pers.|pax|Kinder|bags})"},
     {"addresses",
-     uR"({^~|^~#|^^~|^^~#|^~^|^^~^|EC~|WC1|SW1|SW10|OX~|OL~|IP~|IV~|LL~#|L1|LS10|EC1|SO1#|PO~|CO~|E1|N1|BL0|L10|S10|LS1|IG1|IG11|M1|W1|BD1|BT1|PO1|IP1|OX10|SO10} {0|1|~|~}{^^|DR|AA|LA|QD|OL|NS|LL|SL}
-{^~|EC2|SW1A|W1A|SE10|NW10|E10|N10|SW10|IP10|OX1}{ |}{0|1}{^^|AA}
-{<city>|} {^~#|^^~|^^~#|SW1A|SE1} {0|1|~}^^
+     uR"(<postcode>
+<city> <postcode>
 {1|~}###{ |}{^^|AB|LO|LL}
 {1|~}{0|1|#}{0|1}# ^^{ <city>|}
 {K|L|M|V|H|T|E|J|G}{0|1|~}^ {0|1|~}^{0|1|~}
-{^|D|T|A}{0|1|~}{~|#} {^#^#|X0^1|^0^~|YK#0}
+{^|D|T|A}{0|1|~}{~|#} ^#^#
 {#####|1####|10###|~0###|01###} <city>
 {#####|1####|10###|~0###|01###|~0~10} <city>
 {D|A|CH|F|I|L|B|DK|SE|FI|PL|CZ}-{#####|1###|10##|~0###} <city>
@@ -842,9 +800,7 @@ Room {^0~|^1#|10~|~0~|~1#|^.~#|^10}
 {/usr|/etc|/home|/var|/tmp|/opt|~|.|..|/usr/local|/lib|/bin}/<path>{.<extension>|}
 {C|D}:\{Program Files|Windows|Users|<Word>|Tools}\<part>{\<part>|}.<extension>
 {<part>|<Word>|<word>_<word>|<word>-<figures>|IMG_####|DSC0####|img_0##|scan00##|<Word> 1|report_20##|file10}.<extension>
-{@|#}<part>{_<part>|<figures>|}
-{<word>|ch0~|ch1#|index|page|img|fig|part|event|tty|sr|loop|file|data|test|<letters>}{0|1|01|10|~|2}{s0~|_1|-0|}{.html|.txt|.pdf|.png|.jpg|.c|.log|,|)|}{ ~/~| 1/10| 10/11|}
-{<word>|print|list|col|item|lib|event|u|s|c|r|t}{0|1}{,|)|;| |:}<word>)"},
+{@|#}<part>{_<part>|<figures>|})"},
     {"phones and random codes",
      uR"(<any code>
 <any code>, <any code>
@@ -859,7 +815,7 @@ Room {^0~|^1#|10~|~0~|~1#|^.~#|^10}
      uR"(<camel>
 <camel>{()|(0)|(i)|.<camel>| = <camel>;|,|;|}
 <word>-{0|1|~}.{#|1#|0}.{#|1#|0}{.tar.gz|~rc~|-~|.zip|} <word>
--{l|1|O|O1|O2|O3|O0|Os|I|i|L|o|0|l|ll|la|al|xzf|lm|lpthread|lz|Il|vI|ol|io|nl|h|v|f|n|`|^}
+-{l|1|O|O1|O2|O3|O0|Os|I|i|L|o|0|l|ll|la|al|xzf|lm|lz|h|v|f|n|`|^}
 {ls|tar|gcc|g++|cc|ps|wc|grep|find|ssh|curl|cut|sort|ln|cp|rm|mv|df|head|tail|make|perl|ip|kill|chmod|sed|tr|uniq} -{l|1|O2|O0|I|i|L|o|0|l|ll|la|al|xzf|lm|ln|il|rl|`|n1|n 10|c1|10|9}
 {gcc|g++|clang|cc} {-O2|-O0|-O3|-O} {-I.|-Iinclude|-I/usr/include|-L.|-L/usr/lib|} {-lm|-lz|-lssl|-lpthread|-o <word>|-l<word>|}
 --{<word>|<word>-<word>|level|color|all|long|quiet|log|include|only|no-<word>|old|silent|pool}{=<figures>|=<word>|=0|=1|=10| 1| 10|}
@@ -873,10 +829,10 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 <part>.<part>({|0|1|i|<part>}){;|}
 <part>_<part>
 <part>_<part>_{id|0|1|old|list|l|10|col}
-{is|to|do|get|set|old|init|load|pool|lazy|null|fast|log|list}{<Word>|<Word><Word>|IO|ID|ICA|URL|SQL|OCR|OLS|Id}{()|}
+{is|to|do|get|set|init|load}{<Word>|<Word><Word>|ID|URL|SQL|IO}{()|}
 <Word>{<Word>|Error|List|IO|Pool|Loader|Impl|Util|Tool|Iterator|Id|ID|Null}{()|}
 <WORD>_<WORD>{_ID|_0|_1|_OK|_IO|_NULL|_10|_OLD|_ALL|}
-{sha1sum|sha256|sha1|sha512|md5sum|md5|base64|utf8|UTF-8|utf-8|latin1|ISO-8859-1|iso8859_15|i18n|l10n|a11y|k8s|log10|log1p|exp10|atan2|ln|sin|int32_t|uint8_t|uint16_t|int64|float32|long long|size_t|strlen|malloc|calloc|printf|scanf|fopen|stdio.h|stdlib.h|ioctl|lxml|sqlite3|libc6|libssl1.1|gtk+-3.0|python3.10|python3|lib32|x86_64|i386|i686|amd64|ARM64|eth0|lo|wlan0|sda1|tty0|ttyS0|hda1|/dev/null|/dev/sda1|/dev/tty10|localhost|root|COM1|LPT1|IOError|OSError|ValueError|EOF|EOL|O(n)|O(1)|O(n log n)|O(n²)|O(log n)|Il|lll|Ill|a1|x1|y0|x0|l1|l2|i1|i0|p0|t0|t1|L1|L2|R0|R1|R10|C1|D0|D1|A0|A10}
+{sha1sum|sha256|sha1|sha512|md5sum|md5|base64|utf8|UTF-8|utf-8|latin1|ISO-8859-1|iso8859_15|i18n|l10n|a11y|k8s|log10|log1p|exp10|atan2|ln|sin|int32_t|uint8_t|uint16_t|int64|float32|long long|size_t|strlen|malloc|calloc|printf|scanf|fopen|stdio.h|stdlib.h|ioctl|lxml|sqlite3|libc6|libssl1.1|gtk+-3.0|python3.10|python3|lib32|x86_64|i386|i686|amd64|ARM64|eth0|lo|wlan0|sda1|tty0|ttyS0|hda1|/dev/null|/dev/sda1|/dev/tty10|localhost|root|COM1|LPT1|IOError|OSError|ValueError|EOF|EOL|O(n)|O(1)|O(n log n)|O(n²)|O(log n)|a1|x1|y0|x0|i1|i0|p0|t0|t1|L1|L2|R0|R1|R10|C1|D0|D1|A0|A10}
 {x|y|a|b|p|q|t|u|v|r|i|l|e|f|k|w|z|X|Y|L|R}{0|1|10|_0|_1|_i|_l|01|11}{, {x|y|l}{1|2|_1}|}
 #include <{stdio|stdlib|math|iostream|<word>|<word>_<word>|ctype|limits}{.h|.hpp|}>
 {int|float|double|char|long|bool|const int|unsigned|auto|let|var|local|static int|val} {*|}<part>{_<part>|} = {0|1|10|100|0.0|1.0|{}|NULL|false|"<word>"|'l'|<part>|[]|0x10|~#}{;|}
@@ -885,7 +841,7 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 "{<part>|id|url|total|list|lol|col|level|il|l}": {"<part>"|0|1|10|null|false|0.1|[0, 1]|~#|{}}{,|}
 {$|%|@|&}{<part>|ENV|HOME|0|1|l|i|IO|ARGV|10}{{0}|[0]|[1]|}
 {sudo |}{apt|apt-get|pip|npm|yum|dnf|cargo} install {<part>|<part>-<part>|lib<part>~|python3-<part>|lib<part>1|lib<part>-dev}
-{'<word>'|"<word>"|‘<word>’|“<word>”|'<part>'|"<part>"|'len'|'list'|"label"|'line'|"left"|'link'|"id"|'in'|"index"|'int'|"item"}{,|:|)|]|.| <word>|}{ '<word>'| "<word>"| '<part>'|}
+{'<word>'|"<word>"|‘<word>’|“<word>”|'<part>'|"<part>"}{,|:|)|]|.| <word>|}{ '<word>'| "<word>"| '<part>'|}
 {(|[|}'<part>', '<part>', '<word>'{)|]|}
 {chmod|umask} {0|}{644|755|100|600|700|111|022|001|010} <path>
 {f|g|h|y|φ|I|l}({x|0|1|t|l|i|n|10}) = {0|1|x + 1|10x|x² + 10|1/x|ln x|0.1|l|∑|∫}{;|}
@@ -893,26 +849,20 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {Error|ERROR|Fehler|Exit code|errno|status|HTTP/1.1|HTTP/1.0|code|line|Line|col}{ |: }{0|1|10|200 OK|404|~##|500|0x80#0#0##|100|101}
 [{0|1}#:##:##] {INFO|ERROR|LOG|ALL|OK}: {<word>|<part>|0 {files|errors|lines}|10 <word>}
 {0|1|~|10|~#} {files|errors|rows|bytes|lines|warnings|failed|total|tests}{,|}
-{o|l|O|I|0|1} {=|:|/|+|-|&|->} {o|l|O|I|0|1|~}
-{get|set|is|on|to|old|new|my|user|client|row|col|host|file|node|parent|child|item|tag|group|order|std|max|min|num|cur|last|next|has|<word>}{Id|Id|Ids|Index|Idx|In|Ip|IP|Item|Items|Info|Init|Int|Image|Icon|Input|Invalid|IO|ID|List|Line|Link|Login|Only|Object|Option|Order|Offset|Output|Of|Or|On|Open|Old|Online|Idle}{()|(0)|(i)|Id|List|[0]|[i]| = 0;| = 1;|,|;|}
-{User|Client|Row|Col|Host|File|Node|Parent|Child|Item|Tag|Group|Order|Std|Max|Min|Num|Cur|Last|Next|Process|<Word>}{Id|Id|Ids|Index|Idx|In|Ip|IP|Item|Items|Info|Init|Int|Image|Icon|Input|Invalid|IO|ID|List|Line|Link|Login|Only|Object|Option|Order|Offset|Output|Online|Idle}{,|;|:|()|}
-{ln -s|ln -sf|ls -l|ls -la|ls -1|ls|ln|ld -l|ld|ls -l -a|ls -lh} {<path>|<path> <path>|lib<part>.so|/usr/lib|/usr/local/bin|*.log|.|}
-{./|sh |bash |}<part>{.sh|.py|.pl|} {-l|-I|-i|-1|-0|-o|-O|-L|-il|-lo} {-l|-I|-i|-1|-0|-o|-O|<path>|/opt|10|}
-{1|0|10|100|~#|~}{l|L|ul|UL|ull|ULL|ll|LL|u|f|F|d|lf}{;|,|)|}
-0x{<hex>|<hex><hex>|<HEX><HEX>}{l|L|ul|UL|u|}{;|,|)|}
+{ls|cp|mv|rm|cat|ln -s} <path>{ <path>|}
+{./|sh |bash |}<part>.sh{ -`| --<word>| <path>|}
+{1|0|10|100|~#|~}{l|L|UL|u|f}{;|,|)|}
+0x{<hex>|<hex><hex>|<HEX><HEX>}{;|,|)|}
 0b{1|0|10|11|01}{1|0}{1|0}{;|,|)|}
 {~|1}e{~|1#|10|-~|-10|+10|0~}{;|,|f|}
-{return|case|yield|throw|goto|print|echo|printf|puts|assert} {l|0|1|10|-1|i|l ? 1 : 0|x ? 0 : 1|!l|null|NULL|I|O|nil|0.0|l + 1|l - 1|l[0]|l[i]|"<word>"|false|ok}{;|:|}
-{x|y|z|a|l|i|n|s|t|w|k} {+=|-=|*=|/=|=|=|:=|<-|%} {l|0|1|10|2|i|l1|l2|x1|l[0]|1.0|0.5|n - 1|l + 1|x0 + 1}{;|,|}
-{x|y|l|a|b}{1|2|0} {+|-|*|/} {x|y|l|a|b}{1|2|0}{;| + l0| * l1| / 10| / l|}
+{return|yield|print|echo|assert} {0|1|10|-1|i|l|!<part>|null|NULL|nil|0.0|i + 1|n - 1|<part>|<part>[0]|"<word>"|false}{;|}
+{<part>|x|i|n} {+=|-=|*=|/=|=|:=|<-} {0|1|10|2|i|l|1.0|0.5|<part>}{;|,|}
+{x|y|a|b|k}{1|2|0} {+|-|*|/} {x|y|a|b|k}{1|2|0}{;| / 10|}
 {mov|add|sub|ld|st|lw|sw|li|jmp|cmp|xor|push|pop|call|bl|ldr|str} {eax|r0|r1|r10|al|bl|cl|x0|x1|sp|a0|l0|o0|i0}, {eax|r0|r1|r10|al|0|1|10|[sp]|#0|#1|0x10|$0|$1|l1}
 {for|foreach|while|when|where|let|with} {l|i|o|x|line|item|col} {in|of|from|:|=} {l|0..10|1..n|<part>|lines|items|cols|lists|1:10|0:n}{:| do|)|}
 {color|background|border|margin|padding|width|height|font-size|line-height|opacity|z-index|left|top|flex}: {0|10px|1px solid #<hex><hex><hex>|100%|0 auto|1em|1.0|0.1|#<hex><hex><hex>|#000|#101010|0 0 10px|bold 10pt|1|10}{;|}
 {0|1|10|~#}{: | => | -> |, }{"<part>"|'<part>'|<part>|0|1|l|I|O}{,|;|}
-{#|//|--|/*} {<word> <word>|TODO|<Word> <word> 1|i <word>|0 = <word>|1 = <word>|list of <word>}
-/{var|usr|etc|home|boot|opt|srv|proc}/{log|lib|local|boot|lib/<part>|log/<part>|local/bin|local/lib|root|pool|spool}/<part>{.log|.conf|.so|.old|.0|.1|}
-{boot|root|cool|tool|pool|book|look|foo|loop|zoom|room|door|color|protocol|control|console|local|global|blog|catalog|dialog|solo|polo|logo|total|old|hold|cold|gold|fold|scroll|poll|roll|toll}{.log|.lock|.old|.io|/|_|-|.conf|s|1|0|}{<part>|}
-{e|i|o|n|m|p|b|on|is|get|set|to|of|in|my|can|has}{Id|Ids|Idle|Index|Item|Items|Info|Object|Online|Open|Order|Option|Icon|Image|Input|Link|List|Ready|Of|On|Ok|Invalid|Init|Line|Label|Level|Loop|Log|Load|Lock}{Id|Of|Item|Index|In|On|s|Idle|Object|Info||||}{()|,|;|)|.| =|, |})",
+{#|//|--|/*} {<word> <word>|TODO|<Word> <word> 1|i <word>|0 = <word>|1 = <word>|list of <word>})",
      true},
     {"science",
      uR"({H2O|CO2|CO|O2|O3|NO2|NO|N2O|SO2|SO4|H2SO4|HCl|NaCl|NaOH|KOH|Al2O3|Fe2O3|SiO2|TiO2|CaCO3|CaO|MgO|H2O2|HNO3|H3PO4|NH4Cl|NaHCO3|Na2CO3|CH3OH|C2H5OH|C6H12O6|C12H22O11|CCl4|CHCl3|AlCl3|FeCl3|KI|KIO3|HI|I2|Cl2|HClO|HOCl|NaOCl|ClO2|LiOH|LiCoO2|POCl3|SOCl2|BaSO4|AgNO3|ZnO|CuSO4|Cu2O|PbO2|ZrO2|MoS2|V2O5|P2O5|K2O|N2O4|OH|COOH|CH3COOH|EtOH|MeOH|DMSO|NOx|SOx|CO2e|ITO|OsO4|InCl3|IrO2}
@@ -924,6 +874,8 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 <element><count><element><count><element><count>
 <element><count>({OH|SO4|NO3|PO4|CO3|CN|ClO4|CH3|IO3}){~|}
 <element><count>O{~|}
+{#|1#|2#|1##}{C|H|I|In|O|Co|Tl|U}
+{P|I|C|F|R}{-|}{1|2|3|4|6}{/m|/n|/a|}{mm|cm|nm|c|}
 {Na|K|Ca|Al|Cl|Li|Mg|Fe|Cu}{+|2+|-|3+|²⁺|⁻}
 {Al|Cl|Li|Tl|Ti|O|Si|In|Fe} {(II)|(III)|(I)|(IV)|{1|~}0 %|~.#%}
 {IL|TNF|COX|MMP|GLUT|HLA|CD|IGF|TLR|miR|Bcl|HIF|ICAM|PD-L|SOX|OCT|FOXO|LOX|SOD|COL1A|COL|CYP1A|TP|BRCA|MIP|IFN|NFκB|LOC|OR1|KIR|ILK|ALOX|H1N|H5N|HIV|IgG|IgM|IgA|GLO|SLC~A|p|ERK|JAK}{-|}{1|10|~|1#|1β|1A|2|6|8|1R}{α|β|}
@@ -945,8 +897,12 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {sin|cos|tan|log|ln|lim|exp|log10} {0|1|x|10|α|(0)|(1)|2x|θ} {= {0|1|10|∞|-1}|}
 {PA6|PA|POM|PVC|PTFE|ABS|PLA|PET|PETG|HDPE|LDPE|POLYESTER|COTTON|WOOL|AISI|SAE|EN|X~CrNi|St|S355J0|S235J0|EN AW|1.4301|1.0038|1.~###|C10|C45|CuZn|AlSi10Mg|AlMg|GG-|GJL-}{ |-|}{304|316L|10~0|1010|~0|~|10|6061|11|~##|}
 {IP|IK}{~~|10|~0|20|68|0~|X0}
+{%|}{I|Q|M}{0|1|~|1#}.{0|1|~}
 {EN|DIN|ISO|IEC|EN ISO|DIN EN|ASTM|UL|BS|ANSI|GOST|ГОСТ|NF|UNE|UNI|ISO/IEC|VDE|DIN ISO} {9001|900~|14001|27001|~###|10##|60601-1|~0~|61010|10110|^~#|D ~0#|1}{:20##|-1|-10| A1|}
 {100|~0|10|1} {kΩ|Ω|µF|nF|pF|mH|µH|V|W} {±|}{1|10|5} %
+<Word> <word> {L.|L.|(L.) ^.|L., 17##}
+<Name> ({~##|1###|10#0|~0#} {m|ft|m ü. M.|m a.s.l.})
+{1|2|3|5} {x|×} {0,75|1,5|1.5|2.5|10|16} mm²
 {IC|R|C|D|Q|U|L|J|TP|LED|SW|CN|IO|GPIO|DIO|AI|DI|DO|AO|PIO|LO}{1|0|10|~|~#|10~|01}
 {LM|NE|BC|BD|IRF|IRFZ|TL|OPA|ATmega|STM32F|PIC16F|LT|MAX|TIP|OC|OA|IL|MOC|ICL|AD|CD40|74HC|74LS|1N|2N}{~##|~#|1#|10|~###|01|4148|4001|084|081}{N|C|P|A|D|L|}
 {Fig.|Abb.|Tab.|Table|Eq.|Gl.|Ref.|Figure|FIG.|Рис.|рис.|Obr.|ábra|Rys.} {~|~#|10|1|(~)|~a|1.1|~.~|<roman>|S1|S10|A1|^.~|1l|1i}
@@ -986,19 +942,17 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {Il.|Od.|Aen.|Ov. Met.|Hor. Carm.|Liv.|Plin. N.H.|Cic. Off.|Iliad|Odyssey} {<roman>|<small roman>|1|10}{.|, }{~|~#|10|1##}
 {Ibid.|ibid.|Id.|op. cit.|loc. cit.|Cf.|cf.|Vgl.|vgl.|See|siehe|s.|Siehe|Vide}{, |: | }{p. |pp. |S. |I, |II, |l. |vol. I, |}{~#|10|1##|11|~0}{f.|ff.|–1#|, n. 1|}{.|}
 {1|~|1#|10|11|2#}{st|nd|rd|th|er|re|e|è|º|ª|°|o|a|ème|-й|-го|.} {<Word>|<word>|Edition|Aufl.|Auflage|ed.|édition|floor|century|place|prize|edición|arr.|grade|class}
-{§|§§|Art.|art.} {~|~#|1##|10|11} {I|I|II|III|IV|V}{ Nr. ~| 1| S. 1| BGB| GG| HGB|, II| i.V.m. § ~| lit. a| No. ~|, No. ~|,|;|}
-{Pl.|pl.|Tab.|tab.|Taf.|Fig.|fig.|Abb.|Kol.|vol.|t.|Vol.|no.|Kat.|cat.|ill.|Ill.|Il.} {I|II|III|IV|~|1|10|~a|1a|1b|10b|l|11}{,|;|.| u.} {f.|fol.|ff.|p.|S.|no.|Nr.|n.|pl.|fig.} {~|1|10|~#|1v|1r|10r|11v|~#r|~#v|II|I}
+§ {~|~#|1##|10|11} {I|II|III|IV}{ Nr. ~| S. 1| 1|}{ BGB| HGB| StGB|}
+{Pl.|pl.|Tab.|Taf.|Fig.|Abb.} {I|II|III|IV|~|1|10}{,|;|.|}
+{fol.|f.|ff.|Bl.} {~|1|10|~#}{r|v|}{,|.|–~#r|}
 {l.|ll.|Z.|v.|vv.|col.|cols.|lin.|ll.|l.|1.} {~|1|10|~#|~#a|1##|10–1#|~#–~#|1–10}{,|;|.|}
-{ACT|Act|SCENE|Scene|AKT|Akt|ACTE|Acte|ATTO|Atto|ACTO|DEJSTVÍ|ДЕЙСТВИЕ} {I|I|II|III|IV|V|1}{.|,|:|} {SCENE|Scene|Szene|Scène|Scena|SCENA|} {I|1|2|II|III|~}{.|,|:|} {<Word>|<city>|<Word> <word>}{.|}
-{I|I|II|III|IV|V|VI}. <Name> <Name>, {b.|geb.|né|née|* |ur.|f.|nar.|d.|m.} {1###|in <city>|1#. ~. 1###}
-{I|II|III|IV}{.|)} {<Name>|<Name> <Name>|In|Im|Die|Der|The|On|Les|La|Il|I|Of} {<word>|<word> <word>|}
-{1|10|11|1#|2#|~}{a|b|c|d|}. {<Name> v. <Name>|In re <Name>|<Name> <Name>|<Name>|<Word> <word>|<Name> c. <Name>}
-<Name> {I|II|III|IV|V|VI|I|I}{.|,|;| of| was| was the| and| et| und| y| e| von| van| de| av|)|’s} {<word>|<Name>|}
-({<Name> {II|I|III|IV|VI}, |}{<Name>|<Name>} {I|I|II|III|IV}{, <Name> {I|II|XII|X|V}|})
+{ACT|Act|AKT|Akt|ACTE|Acte|ATTO|ДЕЙСТВИЕ} {I|II|III|IV|V|1}{.|,|:|} {SCENE|Scene|Szene|Scène|Scena} {I|II|III|1|2|~}{.|}
+<Name> {I|II|III|IV|V|VI}{.|,|;|)|’s| of| and| et| und| y| von| van} {<word>|<Name>}
 {Kings|Queens|Popes|Könige|rois|reyes|kings|Kaiser|emperor|Kaiser|king|King|Queen|roi|rey|re|koning|kung|König|Pope|Papst|pape|król|král|цар|король} <Name> {I|I|II|III|IV|V|VIII}{.|,|}
 {Title|Part|Chapter|Schedule|Group|Category|Tier|Phase|Annex|Exhibit|Table|Form|Sched.|Ex.|Class|Person|Schedule} {I|II|III|I-A|I-B|II-A|1|10|I, II|l}{.|,| of| and| to|:|} {<word>|the <word>|}
 <roman>{-|–|/| - | – }<roman>
 {vol.|Vol.|Bd.|t.} {I|II|1|~}{/|, |–|-}{I|II|1|~|10}, {p.|S.|no.|Nr.} {~#|1|10#}
+<Name> {I|II|III}. {and|und|et|og|von|van} <Name> {I|II|III}.
 {phase|Phase|type|Type|Typ|part|class|grade|stage|tier|zone|level}-{I|II|III|1|0}{,|.| <word>|})"},
     {"names",
      uR"(<initials> <Name>
@@ -1024,13 +978,10 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 <acronym>{-<Word>|-<word>|s|'s|/<acronym>|, <acronym>| 10| 1}
 {O'|Mc|Mac|D'|d'|L'|l'|Al-|al-|El |Il |Lo |Di |De |Van |van der |von |Le |La |Los |Las |O. |I. }<Name>
 {L'|l'|L'|l'|un'|all'|dell'|nell'|sull'|d'|qu'|s'|n'|j'|J'|I'll |I'd |I'm |I've |I |it'll |he'll |we'll }{<word>|<Word>|<Name>}
-{Io|Il|I|Gli|Lo|La|La|Los|Las|El|El|Le|Les|Al|All|Ali|Ill|Illa|Ille|Ol'|Ola|Ole|Olla|Ilse|Ilka|Iolanda|Isolde|Ivo|Otto|Olaf|Oliver|Olivia|Olga|Ollie|Lillie|Lilo|Lola|Lolo|Lili|Ilkka|Ida|Ian|Iain|Ike|Inga|Ingo|Iris|Isa|Ivan|Owen|Omar|Ozzy|Io|Oslo|Ohio|Orion} {<word>|<Name>|<word> <word>|<Word>}
+{Il|I|Gli|Lo|La|Las|Los|El|Le|Les|Al} {<word>|<Name>|<Word>}
 {wt|wife|son|daughter|Sohn|fils|née|geb.|Mgr} <Name> <Name>, {b.|*|geb.|né|†|aged} {<year>|~#|10}
 {Fr|Sr|Br|Hl|hl|St|Ste}. <Name>{ I.| II.|}
 {Mac|Mc|O'|De|Di|Le|La|Van}{Ivor|Innes|Intyre|Ilroy|Isaac|Ilwain|Inerney|Oliver|Ilvaney|Intosh}{,|'s| et al.|} <word>
-<Name> {Inc|Inc.|Ltd|Corp|PLC|AG|NV|SA|SE|Holdings|Group}{ |} ({<acronym>|^^^^|^^^|^^^^}{.O|.N|.L|.OQ|.PA|.DE|.OL|.MI|.AS|.IL|.TO|:LN|:US| US| LN|})
-({NYSE|NASDAQ|LSE|ETR|EPA|BIT|OSL|AIM|TSX}: {^^^^|^^^|^^|O|I|L|IO|OI|LLOY})
-^^^^.{O|N|L|OL|MI|IO}
 {L|O|I} {o|l|i} {n|l|g} {d|e|i} {o|n|l} {n|r|l}
 {^ ^ ^ ^ ^|O L I V E R|T O T A L|M I L A N O|I N D E X|B O L O G N A|L O N D O N|V O L U M E|C O N T I}
 {#|@}{AI|IO|OOTD|IoT|IT|LOL|<part>|<Word><Word>|ootd|oil|io|<WORD>}
@@ -1053,7 +1004,10 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {C|D|E|F|G|A|B|H}{ major| minor|-Dur|-Moll|-dur| Dur|m|7|maj7|#|}{ {C|D|E|F|G|A|B}{m|7|}|}{ {C|D|E|F|G|A|B}{m|7|}|}
 {do|re|mi|fa|sol|la|si} {do|re|mi|fa|sol|la|si} {do|re|mi|fa|sol|la|si})"},
     {"forms",
-     uR"({Name|Surname|First name|Address|Date|Date of birth|Place|Phone|Title|Company|Street|City|Country|Nationality|Order|Item|Description|Qty|Quantity|Price|Unit price|Amount|Total|Page|Sheet|Invoice|Subject|Re|From|To|Cc|Due|Terms|Notes|Signature|Status|Model|Colour|Color|Size|Weight|Volume|Location|Floor|ZIP|Postal code|ID|Job No.|File|Version|Author|Details|Email}{:|:| :|} {<word>|<Word>|<Name>|<Name> <Name>|<figures>|<n>|<code letter><figures>|<city>|~#|1|10|0|-|I|II|<day2>/<mm>/20##|yes|no|N/A|Yes|No|O|OK}
+     uR"({Our ref|Your ref|Unser Zeichen|Ihr Zeichen|N/Réf.|V/Réf.}{.|:|} {^^|^^^}/{^^|``}{/<figures>|}
+{A|B|AB|O|O}{+|-|−| Rh+| Rh-| neg.| pos.}{,|.|}
+{RR|BP|TA} 1{0|1|2|3}{0|5}/{60|70|80|100|110}{ mmHg|}
+{Name|Surname|First name|Address|Date|Date of birth|Place|Phone|Title|Company|Street|City|Country|Nationality|Order|Item|Description|Qty|Quantity|Price|Unit price|Amount|Total|Page|Sheet|Invoice|Subject|Re|From|To|Cc|Due|Terms|Notes|Signature|Status|Model|Colour|Color|Size|Weight|Volume|Location|Floor|ZIP|Postal code|ID|Job No.|File|Version|Author|Details|Email}{:|:| :|} {<word>|<Word>|<Name>|<Name> <Name>|<figures>|<n>|<code letter><figures>|<city>|~#|1|10|0|-|I|II|<day2>/<mm>/20##|yes|no|N/A|Yes|No|O|OK}
 {Name|Vorname|Datum|Ort|Straße|Betrag|Menge|Preis|Einzelpreis|Gesamtpreis|Position|Pos.|Bezeichnung|Seite|Blatt|Artikel|Anzahl|Stück|Telefon|Kunde|Betreff|Zahlbar bis|Geburtsdatum|Nom|Prénom|Lieu|Adresse|Montant|Quantité|Désignation|Prix|Objet|Nombre|Apellidos|Fecha|Importe|Cantidad|Descripción|Precio|Cognome|Nome|Data|Luogo|Importo|Quantità|Prezzo|Oggetto|Naam|Datum|Aantal|Bedrag|Omschrijving|Imię|Nazwisko|Ilość|Cena|Kwota|Jméno|Počet|Фамилия|Имя|Дата|Адрес|Кол-во|Цена|Сумма|Прізвище|Кількість|Όνομα|Ημερομηνία|Ποσό|Adı|Soyadı|Tarih|Tutar|Miktar}{:|:| :|} {<word>|<Word>|<Name>|<Name> <Name>|<figures>|<n>|<comma sum>|<city>|~#|1|10|0|-|I|<day2>.<mm>.20##}
 {~|1|10|1#|0} {<Word>|<Word> <word>|<WORD>|<WORD> <WORD>} {<sum>|<comma sum>} {<sum>|<comma sum>|}
 <figures> {<Word>|<Word> <word>|<WORD>|<WORD> <WORD>|<letters><figures>} {~|1|10|1#} {<sum>|<comma sum>} {<sum>|<comma sum>|}
@@ -1097,9 +1051,6 @@ I {am|have|will|was|think|<word>|do|don't|know|could|<word>}{ <word>|}{.|,|}
 {~|1|10|0} {<WORD>|<WORD> <WORD>|<Word>} {~|1|10|0|~#|<sum>}{ ~| 1| 0| 10| <sum>|}
 {<WORD>|<Word>}{ {ITEM|COUNT|QTY|NO|NO.|GUESTS|TABLE|DISCOUNT|CHANGE|TOTAL}|} {1|0|10|~|1#}{ <WORD>| <sum>|}
 {~|1#|10|1}{ |}{1/4|1/2|3/4|<fraction>} {<WORD>|<Word>|<word>}{ <sum>|}
-{E|C|D|S|N}l {<Word>|<Name>|<word>}
-{All|Al|El|Il|Total|total|Loans|loans|Oil|oil|Load|load|Long|long|Low|low|Last|last|Less|less|Legal|legal|Local|local|Land|land|Labor|labour|Lease|lease|Lost|lost} {<word>|<Word>|assets|loans|liabilities|income|oil|load|factor|list|index|items|of}{ <n>| <sum>|}
-{FY|CY|Q1|Q2|H1|1H|2H|1Q|4Q}{10|11|1#|20##|2010|2011}{A|E|F|P|} {<n>|<sum>|FY20##E|1st Q|}
 {On|In|It|Of|If|Oh|Or|Is|I'm|I'll|I've|I'd|Isn't|Only|Once} {<word> <word>|<word>}{,|.|?|!|}
 {‘|“|"|'|»|„|«|(|[}{I|I'm|I'll|I've|It|If|Oh|O|On|In|Il|Ich|Io|Je|Ik} <word>{ <word>|}{,|.|?|!|}{’|”|"|'|}
 {.|!|?|,|;|:} I <word>{ <word>|}

@@ -13,7 +13,7 @@ struct PatternTopic {
   bool is_of_programs = false;   // which no typewriter ever wrote
 };
 
-// What the patterns share: "month" is `name`, and so on.
+// What the patterns share: "<Month>" is the field "Month". A line that stands there twice comes up twice as often.
 std::span<const PatternTopic> pattern_fields();
 std::span<const PatternTopic> pattern_topics();
 

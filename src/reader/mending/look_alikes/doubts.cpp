@@ -23,12 +23,11 @@ FLOAT_THRESHOLD look_alikes_min_odds_of_mixture{"look_alikes_min_odds_of_mixture
 // Behind figures, these letters make no mixture.
 constexpr std::u16string_view ordinal_endings[] = {u"st", u"nd", u"rd", u"th", u"er"};
 
-bool has_mixture(std::u16string_view word) {
+bool has_mixture(std::u16string_view word, bool (*is_letter)(char16_t)) {
   if (word.ends_with(u'o')) word.remove_suffix(1);  // as in "5o", the Portuguese for "5th"
   const bool is_hexadecimal = word.starts_with(u"0x");
-  return !is_hexadecimal && std::ranges::adjacent_find(word, [](char16_t a, char16_t b) {
-                              return (ChrUIsDigit(a) && ChrUIsLower(b)) || (ChrUIsLower(a) && ChrUIsDigit(b));
-                            }) != word.end();
+  const auto mix = [&](auto a, auto b) { return ChrUIsDigit(a) ? is_letter(b) : is_letter(a) && ChrUIsDigit(b); };
+  return !is_hexadecimal && std::ranges::adjacent_find(word, mix) != word.end();
 }
 
 // What was read stays unless another has clear odds.
@@ -45,18 +44,20 @@ std::u16string judged_word(const std::u16string& word, std::size_t start, std::s
   std::u16string others = word;
   for (const Doubt& doubt : doubts) others[doubt.index - start] = u' ';
   const bool is_mixed = std::ranges::any_of(others, ChrUIsDigit) && std::ranges::any_of(others, ChrUIsAlpha);
-  const auto value_of = [&](const std::u16string& proposed) {
+  const auto value_of = [&](const std::u16string& proposed, bool (*is_letter)(char16_t) = ChrUIsLower) {
     float value = 0;
     for (const Doubt& doubt : doubts) value += doubt.gain(proposed[doubt.index - start], doubt.by_both);
-    return !is_mixed && has_mixture(proposed) ? value - look_alikes_min_odds_of_mixture : value;
+    return !is_mixed && has_mixture(proposed, is_letter) ? value - look_alikes_min_odds_of_mixture : value;
   };
 
+  // An "IO" may well be a "10", but hardly an "I0".
+  const auto is_letter = others.find_first_not_of(u' ') == others.npos ? ChrUIsAlpha : ChrUIsLower;
   std::u16string best = word;
   float highest = value_of(word) + look_alikes_min_odds;
   for (const auto is_allowed : {ChrUIsAlNum, ChrUIsDigit, ChrUIsAlpha}) {
     std::u16string proposed = word;
     for (const Doubt& doubt : doubts) proposed[doubt.index - start] = likeliest_reading(doubt, is_allowed);
-    if (const float value = value_of(proposed); value >= highest) {
+    if (const float value = value_of(proposed, is_letter); value >= highest) {
       highest = value;
       best = proposed;
     }

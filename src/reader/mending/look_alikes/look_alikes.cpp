@@ -2,13 +2,15 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <limits>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "host/base/threshold.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
+#include "host/services/files.h"
 #include "reader/mending/look_alikes/print_measures.h"
 #include "reader/mending/look_alikes/print_witness.h"
 #include "reader/mending/look_alikes/text_witness.h"
@@ -20,23 +22,11 @@ namespace {
 // Where the text says as much for the character that was read, no print overrules it, and it need not be measured.
 DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 3.5};
 
-// An i in a number is a 1, unless the classifiers are sure of its dot: those of "SiO2" and "i386" have an error of 0,
-// and a worn 1 has 28 or more.
+// An i at the start of a number may be a 1, unless the classifiers are sure of its dot, as in "i386".
 bool may_be_one(std::span<const LETTER> letters, std::size_t i) {
   constexpr int min_error_without_dot = 25;
-  const auto may_be_figure = [&](std::size_t at) {
-    return at < letters.size() && (ChrUIsDigit(letters[at].code) || is_one_of(letters[at].code, strokes));
-  };
-  return letters[i].error_estimate() >= min_error_without_dot && (may_be_figure(i - 1) || may_be_figure(i + 1));
-}
-
-// An i becomes a 1 or stays. Neither witness knows it, so the text must say more for the 1.
-void judge_i(Doubt& doubt) {
-  constexpr float min_odds = 3;
-  constexpr float never = -std::numeric_limits<float>::infinity();
-  constexpr std::size_t one = strokes.find(u'1');
-  doubt.by_both[strokes.find(u'I')] = never;
-  if (odds_of(one, doubt.by_text) < min_odds) doubt.by_both[one] = never;
+  return letters[i].code == u'i' && letters[i].error_estimate() >= min_error_without_dot && i + 1 < letters.size() &&
+         ChrUIsDigit(letters[i + 1].code) && (i == 0 || !ChrUIsAlpha(letters[i - 1].code));
 }
 
 // Whether that ring may be an o behind figures, as in "1o de maio" and "2ο", the Greek for "2nd". To the text these are
@@ -82,17 +72,18 @@ char16_t in_alphabet_around(std::u16string_view text, std::size_t at, char16_t r
 }  // namespace
 
 std::vector<Doubt> find_doubts(std::span<const LETTER> letters, std::u16string_view text) {
+  constexpr float min_odds_against_i = 3;
   const TextWitness* witness = witness_in_data_folder<TextWitness>();
   if (!witness) return {};
   TextQuestions questions(*witness, text);
   std::vector<Doubt> doubts;
   for (std::size_t i = 0; i < letters.size(); ++i) {
-    // An i without a dot is like an l, which stands where an i does, and neither changes into the other.
-    const char16_t read = letters[i].code == u'i' && may_be_one(letters, i) ? u'l' : latin_twin(letters[i].code);
+    const char16_t read = may_be_one(letters, i) ? u'l' : latin_twin(letters[i].code);
     const std::u16string_view kind = look_alikes_of(read);
     if (kind.empty()) continue;
     Likelihoods by_text{};
     if (kind != rings || !may_end_ordinal(letters, i)) by_text = questions.likelihoods(i, kind);
+    if (letters[i].code == u'i' && odds_of(strokes.find(u'1'), by_text) < min_odds_against_i) continue;
     doubts.push_back({.index = i, .kind = kind, .read = kind.find(read), .by_text = by_text, .by_both = by_text});
   }
   return doubts;
@@ -106,10 +97,12 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
   std::vector<Doubt> doubts = find_doubts(letters, text);
   const PrintMeasures measures_of = print_measures(letters, doubts, grey, bilevel);
   for (Doubt& doubt : doubts) {
-    if (odds_of(doubt.read, doubt.by_text) <= look_alikes_sure_text)
-      doubt.by_both = witness->by_both(doubt.kind, doubt.by_text,
-                                       print_inputs(measures_of(doubt), doubt.by_text, text, doubt.index));
-    if (letters[doubt.index].code == u'i') judge_i(doubt);
+    if (odds_of(doubt.read, doubt.by_text) <= look_alikes_sure_text) {
+      const std::vector<float> inputs = print_inputs(measures_of(doubt), doubt.by_text, text, doubt.index);
+      const std::optional<Likelihoods> by_both = witness->by_both(doubt.kind, doubt.by_text, inputs);
+      if (!by_both) return warn_damaged_data_file(data_path(PrintWitness::file_name));
+      doubt.by_both = *by_both;
+    }
   }
   const std::u16string best = judged(text, doubts);
   for (const Doubt& doubt : doubts) {

@@ -16,6 +16,7 @@
 #include "host/base/statistics.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
+#include "host/page/letter_container.h"
 
 namespace zelk::reader {
 namespace {
@@ -148,19 +149,26 @@ struct Extent {
 };
 using Extents = std::array<Extent, yardsticks.size()>;
 
-// Of a character that can only be read in one way. It shows what others look like.
-std::optional<std::size_t> sure_reading(const Doubt& doubt) {
+// Of a character that can only be read in one way, which shows what others look like. If recognition read it otherwise,
+// the rest of the word must tell, too: that of "l942" does, and those of "lo" and "I4" do not.
+std::optional<std::size_t> sure_reading(const Doubt& doubt, std::u16string_view text) {
   constexpr float min_odds = 5;
+  constexpr int fewest_like_it = 2;
   const std::size_t reading = likeliest(doubt.by_text);
-  return odds_of(reading, doubt.by_text) >= min_odds ? std::optional(reading) : std::nullopt;
+  const auto is_like_it = [&](char16_t c) {
+    return ChrUIsDigit(c) == ChrUIsDigit(doubt.kind[reading]) && look_alikes_of(latin_twin(c)).empty();
+  };
+  const bool fits =
+      reading == doubt.read || std::ranges::count_if(word_around(text, doubt.index), is_like_it) >= fewest_like_it;
+  return fits && odds_of(reading, doubt.by_text) >= min_odds ? std::optional(reading) : std::nullopt;
 }
 
 class PagePrint {
  public:
   PagePrint(std::span<const LETTER> letters, std::span<const Doubt> doubts, const CImage* grey, const CImage* bilevel)
-      : letters_(letters), grey_(grey), bilevel_(bilevel) {
+      : letters_(letters), text_(text_of(letters)), grey_(grey), bilevel_(bilevel) {
     for (const Doubt& doubt : doubts) {
-      const std::optional<std::size_t> reading = sure_reading(doubt);
+      const std::optional<std::size_t> reading = sure_reading(doubt, text_);
       if (!reading) continue;
       const LETTER& letter = letters_[doubt.index];
       if (ChrUIsDigit(doubt.kind[*reading]))
@@ -292,7 +300,7 @@ class PagePrint {
     std::array<float, reading_count> distances;
     for (std::size_t i = 0; i < reading_count; ++i) {
       auto [sum, count] = examples_[font_of(doubt, in_any_size)][i];
-      if (sure_reading(doubt) == i) {
+      if (sure_reading(doubt, text_) == i) {
         sum -= shape;
         --count;
       }
@@ -313,6 +321,7 @@ class PagePrint {
   }
 
   std::span<const LETTER> letters_;
+  std::u16string text_;
   const CImage* grey_;
   const CImage* bilevel_;
   // The share of each kind's figures that look like letters. Many typewriters have no key for the 1, and some none for

@@ -90,9 +90,9 @@ std::optional<PrintWitness> PrintWitness::parse(ByteSpan file) {
   return witness;
 }
 
-Likelihoods PrintWitness::by_both(std::u16string_view kind, const Likelihoods& by_text,
-                                  std::span<const float> inputs) const {
-  if (inputs.size() != inputs_) return {};
+std::optional<Likelihoods> PrintWitness::by_both(std::u16string_view kind, const Likelihoods& by_text,
+                                                 std::span<const float> inputs) const {
+  if (inputs.size() != inputs_) return std::nullopt;
   Likelihoods both = by_text;
   for (std::size_t reading = 0; reading < reading_count; ++reading)
     both[reading] += answer_of(trees_[all_readings.find(kind) + reading], inputs);

@@ -47,9 +47,9 @@ class PrintWitness {
   // Nothing when the data is damaged.
   static std::optional<PrintWitness> parse(ByteSpan file);
 
-  // What the text and the print say together. If the file has learnt from other measures than the program takes, that
-  // is nothing: on the word of the text alone, no character is to be changed.
-  Likelihoods by_both(std::u16string_view kind, const Likelihoods& by_text, std::span<const float> inputs) const;
+  // What the text and the print say together. Nothing if the file has learnt from other measures than these.
+  std::optional<Likelihoods> by_both(std::u16string_view kind, const Likelihoods& by_text,
+                                     std::span<const float> inputs) const;
 
  private:
   std::size_t inputs_ = 0;
