@@ -15,9 +15,9 @@ namespace {
 // Below it, the characters stay as recognition read them.
 FLOAT_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
 
-// What it takes besides to put a figure next to a small letter. The witnesses are asked about each character alone: of
-// a "W.11" on a typewriter whose 1 is an l, only one would become a figure, and a "to" a "t0". More than the odds
-// above would make a "101" of a "10l" against the witnesses.
+// What it takes besides to put a figure next to a small letter, or to any letter if all characters are doubtful. The
+// witnesses are asked about each character alone: of a "W.11" on a typewriter whose 1 is an l, only one would become a
+// figure, and a "to" a "t0". More than the odds above would make a "101" of a "10l" against the witnesses.
 FLOAT_THRESHOLD look_alikes_min_odds_of_mixture{"look_alikes_min_odds_of_mixture", 1};
 
 // Behind figures, these letters make no mixture.

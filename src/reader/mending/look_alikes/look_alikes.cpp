@@ -22,13 +22,6 @@ namespace {
 // Where the text says as much for the character that was read, no print overrules it, and it need not be measured.
 DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 3.5};
 
-// An i at the start of a number may be a 1, unless the classifiers are sure of its dot, as in "i386".
-bool may_be_one(std::span<const LETTER> letters, std::size_t i) {
-  constexpr int min_error_without_dot = 25;
-  return letters[i].code == u'i' && letters[i].error_estimate() >= min_error_without_dot && i + 1 < letters.size() &&
-         ChrUIsDigit(letters[i + 1].code) && (i == 0 || !ChrUIsAlpha(letters[i - 1].code));
-}
-
 // Whether that ring may be an o behind figures, as in "1o de maio" and "2ο", the Greek for "2nd". To the text these are
 // tens, but no zero is lower than the figure before it, unless that hangs below the line in old-style type.
 bool may_end_ordinal(std::span<const LETTER> letters, std::size_t at) {
@@ -72,18 +65,16 @@ char16_t in_alphabet_around(std::u16string_view text, std::size_t at, char16_t r
 }  // namespace
 
 std::vector<Doubt> find_doubts(std::span<const LETTER> letters, std::u16string_view text) {
-  constexpr float min_odds_against_i = 3;
   const TextWitness* witness = witness_in_data_folder<TextWitness>();
   if (!witness) return {};
   TextQuestions questions(*witness, text);
   std::vector<Doubt> doubts;
   for (std::size_t i = 0; i < letters.size(); ++i) {
-    const char16_t read = may_be_one(letters, i) ? u'l' : latin_twin(letters[i].code);
+    const char16_t read = latin_twin(letters[i].code);
     const std::u16string_view kind = look_alikes_of(read);
     if (kind.empty()) continue;
     Likelihoods by_text{};
     if (kind != rings || !may_end_ordinal(letters, i)) by_text = questions.likelihoods(i, kind);
-    if (letters[i].code == u'i' && odds_of(strokes.find(u'1'), by_text) < min_odds_against_i) continue;
     doubts.push_back({.index = i, .kind = kind, .read = kind.find(read), .by_text = by_text, .by_both = by_text});
   }
   return doubts;
