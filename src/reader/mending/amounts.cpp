@@ -177,9 +177,13 @@ Amounts::Amounts(std::span<const LETTER> letters) : usual_space_(usual_space(let
     if (letters[mark].code == u'.') {
       const std::optional<Separator> found = separator_at(letters, mark);
       if (found && is_close(letters, *found)) amounts_.push_back(measure(letters, *found));
-      if (const auto lettered = lettered_sum_at(letters, mark))
-        (has_clear_letter(letters, *lettered) || !is_close(letters, *lettered) ? lettered_ : amounts_)
-            .push_back(measure(letters, *lettered));
+      if (const auto lettered = lettered_sum_at(letters, mark)) {
+        if (has_clear_letter(letters, *lettered)) {
+          lettered_.push_back(measure(letters, *lettered));
+        } else if (is_close(letters, *lettered)) {
+          amounts_.push_back(measure(letters, *lettered));
+        }
+      }
     } else if (may_have_lost_point(letters, mark)) {
       gaps_.push_back(measure(letters, {mark - 1, mark, mark + 1}));
     }
