@@ -222,8 +222,8 @@ TEST(ExactText, RomanNumeralsAreNoSmallLetters) {
   }
 }
 
-TEST(ExactText, NamesThatEndInLlHoldNoNumeral) {
-  const std::u16string_view text = u"Tidewell and Stonewell met Mr Marwell.";
+TEST(ExactText, NamesHoldNoNumeralAndNoOtherName) {
+  const std::u16string_view text = u"Tidewell and Carlhurst met Mr Marwell, or Milner & Carlford.";
   for (const std::string_view font :
        {sans, "Lato-Regular", "LiberationSans-Bold", "URWGothic-Book", "PTS55F", "DejaVuSans"}) {
     EXPECT_THAT(read_amid_prose(text, {.font = std::string(font)}), testing::HasSubstr(to_utf8(text))) << font;
