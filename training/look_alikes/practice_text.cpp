@@ -30,7 +30,8 @@ constexpr std::string_view catalogues[] = {"basctl", "chart", "cnr", "cui", "dba
 constexpr std::string_view prose_folders[] = {"/usr/share/games/fortunes", "/usr/share/games/fortunes/de",
                                               "/usr/share/games/fortunes/es"};
 constexpr std::string_view licence_folder = "/usr/share/common-licenses";
-constexpr std::string_view manual_folder = "/usr/share/doc/python3.11/html/_sources";
+constexpr std::string_view listing_folders[] = {"/usr/share/doc/python3.11/html/_sources", "/usr/include/leptonica",
+                                                "/usr/include/poppler"};
 
 // One in so many texts and patterns is kept for the pages.
 constexpr std::uint32_t parts = 4;
@@ -53,7 +54,7 @@ struct WordPool {
 };
 
 WordPool words_of(const std::string& data_folder, LANGUAGES language) {
-  constexpr int wanted_words = 9000;
+  constexpr int wanted_words = 60000;
   const std::string path = data_folder + "/words-" + std::string(language_code(language)) + ".bin";
   const std::optional<Lexicon> lexicon = Lexicon::open(path);
   if (!lexicon) throw std::runtime_error("cannot read " + path);
@@ -104,12 +105,13 @@ Texts lines_of(const std::filesystem::path& path) {
   return lines;
 }
 
-// The later words of names such as "getTagName".
-void add_name_parts(std::u16string_view line, std::set<std::u16string>& names) {
-  for (std::size_t start = 1; start + 1 < line.size(); ++start) {
-    if (!ChrUIsLower(line[start - 1]) || !ChrUIsUpper(line[start]) || !ChrUIsLower(line[start + 1])) continue;
-    const auto end = std::find_if_not(line.begin() + start + 1, line.end(), ChrUIsLower);
-    names.emplace(line.begin() + start, end);
+// Such as "getTagName".
+void add_joined_names(std::u16string_view line, std::set<std::u16string>& names) {
+  for (auto start = line.begin(); start != line.end();) {
+    const auto end = std::find_if_not(start, line.end(), ChrUIsAlNum);
+    const auto is_joint = [](char16_t a, char16_t b) { return ChrUIsLower(a) && ChrUIsUpper(b); };
+    if (std::adjacent_find(start, end, is_joint) != end) names.emplace(start, end);
+    start = std::find_if(end, line.end(), ChrUIsAlNum);
   }
 }
 
@@ -148,7 +150,7 @@ struct PracticeText::Sources {
   explicit Sources(const std::string& data_folder);
 
   void add_prose(Shared& sentences) const;
-  std::set<std::u16string> add_listings();  // returns the words that make up their names
+  std::set<std::u16string> add_listings();  // returns the joined names in them
   const Shared& topic(Random& random, bool may_be_program) const;
   std::u16string patterned(const Language& language, const Shared& topic, Random& random, TextShare share) const;
   std::u16string prose(const Language& language, Random& random, TextShare share, bool may_be_program) const;
@@ -182,21 +184,23 @@ void PracticeText::Sources::add_prose(Shared& sentences) const {
 
 std::set<std::u16string> PracticeText::Sources::add_listings() {
   constexpr std::size_t lines_at_once = 12;
-  std::set<std::u16string> name_parts;
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(manual_folder)) {
-    if (!entry.is_regular_file()) continue;
-    std::u16string text;
-    std::size_t count = 0;
-    for (std::u16string line : lines_of(entry.path())) {
-      line.erase(0, line.find_first_not_of(u" \t"));
-      std::erase(line, u'`');
-      if (line.empty()) continue;
-      add_name_parts(line, name_parts);
-      text += line + u'\n';
-      if (++count % lines_at_once == 0) listings.add(std::exchange(text, {}));
+  std::set<std::u16string> joined_names;
+  for (const std::string_view folder : listing_folders) {
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+      if (!entry.is_regular_file()) continue;
+      std::u16string text;
+      std::size_t count = 0;
+      for (std::u16string line : lines_of(entry.path())) {
+        line.erase(0, line.find_first_not_of(u" \t"));
+        std::erase(line, u'`');
+        if (line.empty()) continue;
+        add_joined_names(line, joined_names);
+        text += line + u'\n';
+        if (++count % lines_at_once == 0) listings.add(std::exchange(text, {}));
+      }
     }
   }
-  return name_parts;
+  return joined_names;
 }
 
 PracticeText::Sources::Sources(const std::string& data_folder) {
@@ -248,14 +252,11 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
                         std::back_inserter(foreign_names));
     }
   }
-  const std::set<std::u16string> name_parts = add_listings();
+  const std::set<std::u16string> joined_names = add_listings();
   for (Language& language : languages) {
     language.grammar.add("Name", foreign_names);
     language.grammar.add("abbreviation", abbreviations);
-    for (const std::u16string& part : name_parts) {
-      language.grammar.add("Part", part);
-      if (part.starts_with(u'I')) language.grammar.add("I part", part);
-    }
+    for (const std::u16string& name : joined_names) language.grammar.add("joinedName", name);
   }
 }
 
@@ -277,12 +278,14 @@ std::u16string PracticeText::Sources::patterned(const Language& language, const 
     const std::u16string_view separator = random.pick(separators);
     text = fragment();
     for (int count = random.between(1, 4); count > 0; --count) text.append(separator).append(fragment());
-  } else if (arrangement < 0.75f) {  // a table
+  } else if (arrangement < 0.75f) {  // a table, or a list with leaders
     std::vector<std::u16string> columns;
     for (int count = random.between(1, 3); count > 0; --count) columns.push_back(topic.pick(random, share));
     const bool has_labels = random.chance(0.4f);
+    const std::u16string leader(random.chance(0.2f) ? random.between(3, 40) : 0, u'.');
     for (int rows = random.between(2, 8); rows > 0; --rows) {
-      if (has_labels) text += word() + u' ';
+      for (int words = has_labels ? random.between(1, 4) : 0; words > 0; --words) text += word() + u' ';
+      if (!leader.empty()) text += leader + u' ';
       for (const std::u16string& column : columns) text += language.grammar.filled_in(column, random) + u' ';
       text.back() = u'\n';
     }

@@ -4,7 +4,7 @@ namespace zelk::training {
 namespace {
 
 // "word", "short word", "Word", "WORD", "Name" and "NAME" come from the lists of the line's language, "abbreviation"
-// from those of all languages, and the parts of names in programs, "Part" and "I part", from listings.
+// from those of all languages, and "joinedName" from listings.
 constexpr PatternTopic fields[] = {
     {"n",
      uR"(~
@@ -258,14 +258,6 @@ MM{I|II|III|X|XI|XII|XIII|XIV|XV|XVIII|XX|XXI})"},
 {I|O|D|G|F|EI|LN|OO|OH|OK|HB|N}-^^^{^|})"},
     {"resistor", u"{0R|1k|10k|100k|1M|10M|4k7|1k0|100R|10R|0R1|~k~|~~0R|~~k}"},
     {"capacitor", u"{100n|10n|1n|1u|10u|100p|10p|1u0|4u7|100nF|10 µF|1000 µF|~~0 pF|~#p}"},
-    {"camel",
-     uR"(<word><Word>
-<word><Part>
-<word><Part><Part>
-{get|set|is|has|on|to|new|my}{<Part>|<I part>}{<Part>|Id|s|}
-<Part><Part>
-<Part><Part>{Id|}
-<word><Part><n>)"},
     {"compound",
      uR"(<Word><word>
 <Word><word>
@@ -812,8 +804,8 @@ Room {^0~|^1#|10~|~0~|~1#|^.~#|^10}
 {+1|1|} ({2|3|4|5|6|7|8|9}{0|1}#) ###-####
 1-800-{###-####|<WORD>})"},
     {"program",
-     uR"(<camel>
-<camel>{()|(0)|(i)|.<camel>| = <camel>;|,|;|}
+     uR"(<joinedName>
+<joinedName>{()|(0)|(i)|.<joinedName>| = <joinedName>;|,|;|}
 <word>-{0|1|~}.{#|1#|0}.{#|1#|0}{.tar.gz|~rc~|-~|.zip|} <word>
 -{l|1|O|O1|O2|O3|O0|Os|I|i|L|o|0|l|ll|la|al|xzf|lm|lz|h|v|f|n|`|^}
 {ls|tar|gcc|g++|cc|ps|wc|grep|find|ssh|curl|cut|sort|ln|cp|rm|mv|df|head|tail|make|perl|ip|kill|chmod|sed|tr|uniq} -{l|1|O2|O0|I|i|L|o|0|l|ll|la|al|xzf|lm|ln|il|rl|`|n1|n 10|c1|10|9}
@@ -909,7 +901,7 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {a|of|in|and|mit|%|von|de|di|,} {K2O|Na2O|Li2O|N2O|Cu2O|Ag2O|H2O|D2O|Cl2O|P2O5|K2O|Al2O3|B2O3|Fe3O4|Mn3O4}{,|.|;| and| <word>|})"},
     {"numerals and titles",
      uR"({Vol.|vol.|Volume|VOL.|Vols.|Bd.|Band|t.|T.|tome|Tome|Tomo|tomo|Deel|Teil|Part|PART|Pt.|Part.|Liv.|Lib.|Buch|Book|BOOK|Chapter|CHAPTER|Chap.|chap.|Ch.|Kap.|Kapitel|Cap.|cap.|Capítulo|Chapitre|CHAPITRE|Act|ACT|Acte|Akt|Scene|SCENE|Sc.|Canto|Plate|PLATE|Pl.|Taf.|Tafel|Section|Sect.|Abschnitt|Anhang|Anlage|ANNEX|Annex|Annexe|Appendix|APPENDIX|Article|Title|Titel|Titre|TITLE|Phase|Type|Typ|Stage|Class|Grade|Grad|Klasse|Group|Level|Figure|Том|том|Глава|ГЛАВА|Часть|ч.|розділ|Розділ|част|Τόμος|Díl|Rozdział|rész|Book} <roman>{.|,|:|)|}
-{Louis|Henry|Charles|George|William|Philippe|Karl|Friedrich|Heinrich|Ludwig|Otto|Leopold|Wilhelm|Pius|Pie|Leo|Johannes Paul|John Paul|Elizabeth|Elisabeth|Napoleon|Napoléon|Alfonso|Felipe|Carlos|Isabel|Umberto|Vittorio Emanuele|Katharina|Alexander|Nikolaus|Ramses|Mohammed|Christian|Carl|Gustav|Olav|Oskar|Николай|Пётр|Иван|Александр|Петро|Ludvík|Zygmunt|Béla|Όθων|<Name>} <roman>{.|,|'s|}
+<Name> <roman>{.|,|'s|}
 {World War|WORLD WAR|Weltkrieg|guerre mondiale|Type|Type|Mark|Mk|Mk.|Apollo|Gemini|Rocky|Windows|Golf|Saturn|Soyuz|Zone|Diabetes Typ|Hartz|Sozialgesetzbuch|SGB|Bundesliga|Liga|Part|Phase|Basel|Kyoto|Solvency|Mach|Level|Pentium|Apple|Xbox|Playstation|Dragon|World} {I|I|II|II|III|IV|V|X|VII|1|2|10|One|0}
 {I|II|III|IV|V|VI|VII|VIII|IX|X|XI}{.|)|:| –| -|,} {<Word>|<Word> <word>|<WORD> <WORD>|<word>|<Name>}
 {I|II|III|IV|V|VI|VII|VIII}{.~|.1|.10|-~|/~|/20##|a|b|/II|, 1}
@@ -952,7 +944,6 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {Title|Part|Chapter|Schedule|Group|Category|Tier|Phase|Annex|Exhibit|Table|Form|Sched.|Ex.|Class|Person|Schedule} {I|II|III|I-A|I-B|II-A|1|10|I, II|l}{.|,| of| and| to|:|} {<word>|the <word>|}
 <roman>{-|–|/| - | – }<roman>
 {vol.|Vol.|Bd.|t.} {I|II|1|~}{/|, |–|-}{I|II|1|~|10}, {p.|S.|no.|Nr.} {~#|1|10#}
-<Name> {I|II|III}. {and|und|et|og|von|van} <Name> {I|II|III}.
 {phase|Phase|type|Type|Typ|part|class|grade|stage|tier|zone|level}-{I|II|III|1|0}{,|.| <word>|})"},
     {"names",
      uR"(<initials> <Name>
@@ -981,7 +972,6 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {Il|I|Gli|Lo|La|Las|Los|El|Le|Les|Al} {<word>|<Name>|<Word>}
 {wt|wife|son|daughter|Sohn|fils|née|geb.|Mgr} <Name> <Name>, {b.|*|geb.|né|†|aged} {<year>|~#|10}
 {Fr|Sr|Br|Hl|hl|St|Ste}. <Name>{ I.| II.|}
-{Mac|Mc|O'|De|Di|Le|La|Van}{Ivor|Innes|Intyre|Ilroy|Isaac|Ilwain|Inerney|Oliver|Ilvaney|Intosh}{,|'s| et al.|} <word>
 {L|O|I} {o|l|i} {n|l|g} {d|e|i} {o|n|l} {n|r|l}
 {^ ^ ^ ^ ^|O L I V E R|T O T A L|M I L A N O|I N D E X|B O L O G N A|L O N D O N|V O L U M E|C O N T I}
 {#|@}{AI|IO|OOTD|IoT|IT|LOL|<part>|<Word><Word>|ootd|oil|io|<WORD>}

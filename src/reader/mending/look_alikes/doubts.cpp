@@ -15,19 +15,20 @@ namespace {
 // Below it, the characters stay as recognition read them.
 FLOAT_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
 
-// What it takes besides to put a figure next to a small letter, or to any letter if all characters are doubtful. The
-// witnesses are asked about each character alone: of a "W.11" on a typewriter whose 1 is an l, only one would become a
-// figure, and a "to" a "t0". More than the odds above would make a "101" of a "10l" against the witnesses.
+// What it takes besides to put a figure next to a small letter. The witnesses are asked about each character alone: of
+// a "W.11" on a typewriter whose 1 is an l, only one would become a figure, and a "to" a "t0". More than the odds
+// above would make a "101" of a "10l" against the witnesses.
 FLOAT_THRESHOLD look_alikes_min_odds_of_mixture{"look_alikes_min_odds_of_mixture", 1};
 
 // Behind figures, these letters make no mixture.
 constexpr std::u16string_view ordinal_endings[] = {u"st", u"nd", u"rd", u"th", u"er"};
 
-bool has_mixture(std::u16string_view word, bool (*is_letter)(char16_t)) {
+bool has_mixture(std::u16string_view word) {
   if (word.ends_with(u'o')) word.remove_suffix(1);  // as in "5o", the Portuguese for "5th"
   const bool is_hexadecimal = word.starts_with(u"0x");
-  const auto mix = [&](auto a, auto b) { return ChrUIsDigit(a) ? is_letter(b) : is_letter(a) && ChrUIsDigit(b); };
-  return !is_hexadecimal && std::ranges::adjacent_find(word, mix) != word.end();
+  return !is_hexadecimal && std::ranges::adjacent_find(word, [](char16_t a, char16_t b) {
+                              return (ChrUIsDigit(a) && ChrUIsLower(b)) || (ChrUIsLower(a) && ChrUIsDigit(b));
+                            }) != word.end();
 }
 
 // What was read stays unless another has clear odds.
@@ -44,20 +45,18 @@ std::u16string judged_word(const std::u16string& word, std::size_t start, std::s
   std::u16string others = word;
   for (const Doubt& doubt : doubts) others[doubt.index - start] = u' ';
   const bool is_mixed = std::ranges::any_of(others, ChrUIsDigit) && std::ranges::any_of(others, ChrUIsAlpha);
-  const auto value_of = [&](const std::u16string& proposed, bool (*is_letter)(char16_t) = ChrUIsLower) {
+  const auto value_of = [&](const std::u16string& proposed) {
     float value = 0;
     for (const Doubt& doubt : doubts) value += doubt.gain(proposed[doubt.index - start], doubt.by_both);
-    return !is_mixed && has_mixture(proposed, is_letter) ? value - look_alikes_min_odds_of_mixture : value;
+    return !is_mixed && has_mixture(proposed) ? value - look_alikes_min_odds_of_mixture : value;
   };
 
-  // An "IO" may well be a "10", but hardly an "I0".
-  const auto is_letter = others.find_first_not_of(u' ') == others.npos ? ChrUIsAlpha : ChrUIsLower;
   std::u16string best = word;
   float highest = value_of(word) + look_alikes_min_odds;
   for (const auto is_allowed : {ChrUIsAlNum, ChrUIsDigit, ChrUIsAlpha}) {
     std::u16string proposed = word;
     for (const Doubt& doubt : doubts) proposed[doubt.index - start] = likeliest_reading(doubt, is_allowed);
-    if (const float value = value_of(proposed, is_letter); value >= highest) {
+    if (const float value = value_of(proposed); value >= highest) {
       highest = value;
       best = proposed;
     }
