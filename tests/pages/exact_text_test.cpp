@@ -474,6 +474,8 @@ TEST(ExactText, LettersThatTouchKeepTheirNumber) {
       {u"The club is clear. Wood burns in a modern barn. A clue is closed. It turns in the corner.",
        {.font = "NimbusSans-Regular", .points = 9}},
       {u"We met Thom and then Blom in Homs.", {.font = "Lato-Italic", .points = 12}},
+      {u"Model LM-X420xxx has part 1011-xx-xxx and an MX 1.0 of Perixx.",
+       {.font = "CharisSIL-Regular", .points = 9, .tracking = -0.02f}},
   };
   for (const auto& [line, design] : cases)
     EXPECT_THAT(read_amid_prose(line, design), testing::HasSubstr(to_utf8(line)));

@@ -14,6 +14,7 @@
 #include "engine/recognition/chop/vector/seam_cutting.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -21,6 +22,9 @@ namespace {
 DOUBLE_THRESHOLD chopsearch_piece_width{"chopsearch_piece_width", 1.85};  // in x-heights; no wider piece is cut off
 INT_THRESHOLD chopsearch_state_limit{"chopsearch_state_limit", 500};      // ways of cutting a clump that are tried
 INT_THRESHOLD chopsearch_cut_margin{"chopsearch_cut_margin", 4};  // pixels that a cut keeps from the clump's ends
+
+// How much more a cut into clear characters may cost than one that leaves scraps. The best seam of "xx" costs 4 more.
+INT_THRESHOLD chopsearch_patience{"chopsearch_patience", 5};
 
 constexpr int no_value = std::numeric_limits<int>::max();
 constexpr int seam_value_per_cost = 40;
@@ -42,6 +46,9 @@ int piece_cost(const CLUMP& piece) {
   return unscored_cost;
 }
 
+// What a piece is to PCC, from the best to the worst.
+enum class PieceKind { clear_character, doubtful, scrap };
+
 // A partial segmentation: its own cut, and those of its ancestors.
 struct CHOP_STATE : DLIST_PTR {
   CHOP_STATE(CHOP_STATE* parent, CLUMP* clump, int value, CHOP_PT* seam = nullptr)
@@ -49,8 +56,9 @@ struct CHOP_STATE : DLIST_PTR {
 
   int value;  // The cost of the pieces cut off so far; an estimate while there is a seam.
   CHOP_STATE* parent;
-  CHOP_PT* seam;  // Proposed, but not cut yet.
-  CLUMP* clump;   // What is left to cut; null in a complete segmentation.
+  CHOP_PT* seam;             // Proposed, but not cut yet.
+  CLUMP* clump;              // What is left to cut; null in a complete segmentation.
+  CLUMP* cut_off = nullptr;  // The piece on the right of its own cut.
   POLY_BASE_LIST outlines;
   CLUMP_LIST pieces;
 };
@@ -63,7 +71,7 @@ class CHOP_STATE_SEARCH {
     insert(std::make_unique<CHOP_STATE>(nullptr, &clump, 0));
   }
 
-  // The cheapest complete segmentation, or null.
+  // The cheapest complete segmentation, or null. One that leaves scraps gives way to one into clear characters.
   CHOP_STATE* run_chop_search();
 
  private:
@@ -78,6 +86,8 @@ class CHOP_STATE_SEARCH {
   bool take_cut(CHOP_STATE& state, ChopPieces pieces);
   CLUMPGRP& specimen_of(CLUMPGRP& group);
   int read_piece(CLUMP& piece);
+  PieceKind kind_of(CLUMP& piece);
+  PieceKind worst_piece(const CHOP_STATE& goal);
 
   POLY_REGN& region;
   int width;  // Of the widest piece that may be cut off.
@@ -125,6 +135,7 @@ bool CHOP_STATE_SEARCH::take_cut(CHOP_STATE& state, ChopPieces pieces) {
   }
   state.value = state.parent->value + read_piece(*pieces.second);
   state.clump = pieces.first;
+  state.cut_off = pieces.second;
   return has_specimen || state.value <= bound;
 }
 
@@ -180,9 +191,40 @@ void CHOP_STATE_SEARCH::expand_chop_state(CHOP_STATE& state) {
   if (left_whole <= bound) insert(std::make_unique<CHOP_STATE>(&state, nullptr, left_whole));
 }
 
+// The costs know scraps only as they come from worn print. To them each half of an "x" is a fine bracket, "c" or
+// unknown sign, and "2xx" would become "2)oc". PCC has learnt what wrong cuts leave.
+PieceKind CHOP_STATE_SEARCH::kind_of(CLUMP& piece) {
+  constexpr int max_distance_of_scrap = 5;
+  constexpr int max_distance_of_character = 50;  // an "I" between long serifs has 44, and a "D" made of "MX" 87
+  const CLASS_CH* by_pcc = piece.groups.front()->first_choice_of(CLASSIFIER_NAME::PCC);
+  std::unique_ptr<CLUMPGRP> copy;
+  if (!by_pcc) {
+    copy = piece.test_join(piece.next());
+    class_mgr.pre_classify_group(*copy, 0, region, /*retry=*/true, PRECLASS_PHASE::pcc);
+    by_pcc = copy->first_choice_of(CLASSIFIER_NAME::PCC);
+  }
+  if (!by_pcc) return PieceKind::doubtful;
+  if (by_pcc->is_reject()) return by_pcc->distance <= max_distance_of_scrap ? PieceKind::scrap : PieceKind::doubtful;
+  // A speck that was cut off may pass for a stop.
+  const bool is_clear = by_pcc->distance <= max_distance_of_character && ChrUIsAlNum(by_pcc->get_ch());
+  return is_clear ? PieceKind::clear_character : PieceKind::doubtful;
+}
+
+PieceKind CHOP_STATE_SEARCH::worst_piece(const CHOP_STATE& goal) {
+  const bool is_whole = !goal.parent->parent;
+  if (is_whole) return PieceKind::doubtful;
+  PieceKind worst = kind_of(*goal.parent->clump);
+  for (const CHOP_STATE* cut = goal.parent; cut->parent; cut = cut->parent) {
+    worst = std::max(worst, kind_of(*cut->cut_off));
+  }
+  return worst;
+}
+
 CHOP_STATE* CHOP_STATE_SEARCH::run_chop_search() {
+  CHOP_STATE* with_scraps = nullptr;
   while (open > 0) {
     while (bucket(0).empty()) ++base;
+    if (with_scraps && base > with_scraps->value + chopsearch_patience) break;
     std::unique_ptr<CHOP_STATE> state = bucket(0).pop_front();
     --open;
     if (state->value <= base && !cut_pending_seam(*state)) continue;
@@ -193,10 +235,16 @@ CHOP_STATE* CHOP_STATE_SEARCH::run_chop_search() {
     }
 
     CHOP_STATE* const settled = closed.push_back(std::move(state));
-    if (!settled->clump) return settled;
+    if (!settled->clump) {
+      const PieceKind worst = worst_piece(*settled);
+      if (worst == PieceKind::clear_character || (!with_scraps && worst == PieceKind::doubtful)) return settled;
+      if (!with_scraps) with_scraps = settled;
+      bound = no_value;
+      continue;
+    }
     if (created < chopsearch_state_limit) expand_chop_state(*settled);
   }
-  return nullptr;
+  return with_scraps;
 }
 
 }  // namespace
