@@ -701,17 +701,29 @@ TEST(PairedDots, ACyrillicLetterMayHaveLostOne) {
   }
 }
 
-// In "Haïti" the left dot may be taken for a part of the "a".
+// In "Haïti" the left dot may be taken for a part of the "a", and in "Aïda" for one of the "A", which is as high.
+// English text has such names, too.
 TEST(PairedDots, AreThoseOfALetterWhoseNeighbourTookOne) {
-  for (const auto& [top, expected] : {std::pair(2, u"aï"), {7, u"ai"}}) {
-    Lattice line(u"a'i", {{2, 10, 12, 30}, {14, 2, 17, 5}, {18, 10, 23, 30}, {21, top, 24, top + 3}});
+  const struct {
+    char16_t neighbour;
+    int top;
+    int top_of_right_dot;
+    LANGUAGES language;
+    std::u16string_view expected;
+  } cases[] = {{u'a', 10, 2, LANGUAGES::french, u"aï"},
+               {u'a', 10, 7, LANGUAGES::french, u"ai"},
+               {u'A', 2, 2, LANGUAGES::english, u"Aï"},
+               {u'C', 2, 2, LANGUAGES::english, u"Ci"}};  // the end of its arc
+  for (const auto& [neighbour, top, top_of_right_dot, language, expected] : cases) {
+    Lattice line(
+        u"a'i", {{2, top, 12, 30}, {14, 2, 17, 5}, {18, 10, 23, 30}, {21, top_of_right_dot, 24, top_of_right_dot + 3}});
     choose_first_choices(line);
     CLUMPGRP& letter = *line.clump(0).join(line.clump(1).next());
     WORD_CH& reading = *line.region().para().begin()->reading;
-    reading.setup(std::vector<GRPNCH>{{&letter, offer(letter, u'a', -1000)}, reading.pairs().back()});
+    reading.setup(std::vector<GRPNCH>{{&letter, offer(letter, neighbour, -1000)}, reading.pairs().back()});
     POLY_BASE_ILIST regions = line.regions();
     CorePage page(regions);
-    page.languages = {LANGUAGES::french};
+    page.languages = {language};
     restore_parted_dots(page);
     EXPECT_EQ(reading.string(), expected);
   }

@@ -27,6 +27,16 @@ std::vector<I2BOX> pieces_of(const CLUMPGRP& group) {
 
 I2BOX body_of(const std::vector<I2BOX>& pieces) { return *std::ranges::max_element(pieces, {}, &I2BOX::height); }
 
+// Without its dots. A cut may have taken off one of its serifs.
+I2BOX stem_of(const CLUMPGRP& group) {
+  const std::vector<I2BOX> pieces = pieces_of(group);
+  I2BOX stem = body_of(pieces);
+  for (const I2BOX& piece : pieces) {
+    if (piece.bottom > stem.top) stem |= piece;
+  }
+  return stem;
+}
+
 // The pieces above the letter. The line may not show well enough how high that is.
 std::vector<I2BOX> marks_above(const CLUMPGRP& group) {
   std::vector<I2BOX> pieces = pieces_of(group);
@@ -68,7 +78,7 @@ bool is_with_dots(char16_t dotted, char16_t plain) {
 bool has_dots(const GRPNCH& letter) {
   const std::vector<I2BOX> marks = marks_above(*letter.group);
   if (!are_paired_dots(marks)) return is_dot_of_yo(marks, letter);
-  const I2BOX stem = body_of(pieces_of(*letter.group));
+  const I2BOX stem = stem_of(*letter.group);
   // In "Сергіївна" the "і" may have taken the left dot of the "ї".
   return !letter.choice->is_any_of(u"iі") ||
          std::ranges::none_of(marks, [&](const I2BOX& dot) { return is_above_stem(dot, stem); });
@@ -82,19 +92,21 @@ bool shares_dots(const GRPNCH& stroke, const GRPNCH& neighbour) {
   if (const InternalChar letter = U2I(neighbour.choice->get_ch());
       !ChrUIsAlpha(letter.base) || letter.accent != AccentMark::none)
     return false;
-  std::vector<I2BOX> dots = marks_above(*stroke.group);
-  const std::vector<I2BOX> other = marks_above(*neighbour.group);
-  if (dots.size() != 1 || other.size() != 1 || is_above_stem(dots.front(), body_of(pieces_of(*stroke.group))))
-    return false;
-  dots.push_back(other.front());
-  const int gap = std::max(dots[0].left, dots[1].left) - std::min(dots[0].right, dots[1].right);
-  return are_paired_dots(dots) && gap <= 2 * dots[0].width();
+  const std::vector<I2BOX> marks = marks_above(*stroke.group);
+  if (marks.size() != 1 || is_above_stem(marks.front(), stem_of(*stroke.group))) return false;
+  const I2BOX& dot = marks.front();
+  // Beside the slope of an "A" there is room for it below the top of the letter.
+  std::vector<I2BOX> twins = neighbour.choice->is(u'A') ? pieces_of(*neighbour.group) : marks_above(*neighbour.group);
+  std::erase_if(twins, [&](const I2BOX& piece) { return !are_paired_dots({dot, piece}); });
+  if (twins.size() != 1) return false;
+  const int gap = std::max(dot.left, twins.front().left) - std::min(dot.right, twins.front().right);
+  return gap <= 2 * dot.width();
 }
 
 }  // namespace
 
 void restore_parted_dots(const CorePage& page) {
-  if (!in_alphabet(page.languages, u'ï')) return;
+  if (!in_alphabet(page.languages, u'ï') && !is_guest_letter(page.languages, u'ï')) return;
   for_each_reading(page.regions, [](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
     for (std::size_t i = 0; i < pairs.size(); ++i) {
