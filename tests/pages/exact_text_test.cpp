@@ -476,6 +476,8 @@ TEST(ExactText, LettersThatTouchKeepTheirNumber) {
       {u"We met Thom and then Blom in Homs.", {.font = "Lato-Italic", .points = 12}},
       {u"Model LM-X420xxx has part 1011-xx-xxx and an MX 1.0 of Perixx.",
        {.font = "CharisSIL-Regular", .points = 9, .tracking = -0.02f}},
+      {u"See http://www.osta.org/dvdqa or (www.ior.com) and the list [www.wwf.org] here.",
+       {.font = "NimbusSans-Regular", .points = 9, .tracking = -0.05f}},
   };
   for (const auto& [line, design] : cases)
     EXPECT_THAT(read_amid_prose(line, design), testing::HasSubstr(to_utf8(line)));

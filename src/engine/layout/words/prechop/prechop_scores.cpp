@@ -91,6 +91,13 @@ std::unique_ptr<CLUMPGRP> trial_join(CLUMP& first, const CLUMP& last, POLY_REGN&
   return joined;
 }
 
+// A slash or bracket is no piece of the touching letters behind it. With them it may score a little better and yet make
+// nothing that can be read: the slash and the "www" of "//www.ior.com" would become one "~".
+bool is_sign_before_touching_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLUMPGRP& joined) {
+  return is_one_of(first.first_char(), u"/([") && second.joined_lp < chop_trial_lp && joined.top_choice &&
+         joined.top_choice->is_reject();
+}
+
 std::unique_ptr<CLUMPGRP> best_join_of_two(const CLUMPGRP& first, const CLUMPGRP& second, POLY_REGN& region) {
   std::unique_ptr<CLUMPGRP> pair = trial_join(*first.start, *second.start, region);
   return is_worth_joining(own_score(*pair), score_apart(first, second)) ? std::move(pair) : nullptr;
@@ -419,7 +426,7 @@ bool join_by_scores(CLUMP_IT& it, POLY_REGN& region) {
   }
   if (!joined || is_opening_quote(first, second, *joined) || is_stop_under_arm(first, second, *joined) ||
       is_point_before_digit(first, second, *joined) || is_point_after_stem(it, second, *joined) ||
-      may_be_two_letters(first, second, *joined)) {
+      may_be_two_letters(first, second, *joined) || is_sign_before_touching_letters(first, second, *joined)) {
     return false;
   }
   return make_join_permanent(std::move(joined), it);
