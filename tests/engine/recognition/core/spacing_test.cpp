@@ -205,6 +205,17 @@ TEST_F(Spacing, AUnitMayLookLikeAOne) {
   }
 }
 
+// As the l of "3 l of milk", but not the b of "802.11b for all": the 1 leaves as much room in its cell.
+TEST_F(Spacing, ALetterMayBeAUnit) {
+  const Case cases[] = {{u"23l of", {2, 8, 8, 2}, "23 l of"}, {u"21b of", {2, 8, 8, 2}, "21b of"}};
+  font_mgr.nfont_from_index(1)->digit_pitch = {24, 20, 0};
+  for (const auto& [reading, gaps, mended] : cases) {
+    read(reading, gaps);
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
 // A page that holds one large "14" shows neither the width of its figures nor that of a space.
 TEST_F(Spacing, FiguresThatStandAloneMayStandApart) {
   font_mgr.nfont_from_index(1)->digit_pitch = {};

@@ -15,6 +15,7 @@
 #include "engine/model/font/font_manager.h"
 #include "engine/model/font/font_tunables.h"
 #include "engine/model/word/word_group.h"
+#include "engine/recognition/core/spacing/digit_cells.h"
 #include "engine/recognition/core/spacing/letter_row.h"
 #include "engine/recognition/core/spacing/number_gaps.h"
 #include "engine/recognition/core/spacing/tunables.h"
@@ -261,6 +262,14 @@ bool is_bare_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedC
          static_cast<float>(ink_gap(left, right)) >= min_share * gap.model.space;
 }
 
+// What a 1 leaves empty on the right of its cell, where all figures have one width.
+double blank_behind_one(const PlacedChar& figure) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(figure.word->font);
+  if (!figure.choice->is(u'1') || !font || !font->has_fixed_digits()) return 0;
+  const double cell_end = digit_cell_centre({figure.group, figure.choice}) + font->digit_pitch.mean / 2;
+  return std::max(0.0, cell_end - figure.group->box.right);
+}
+
 // As the l of "3 l mléka". The gap tables allow for much room beside an l, but in a tightly set line, a letter with as
 // much room before it as behind it is a word.
 bool is_space_before_unit(const MeasuredGap&, const PlacedChar& left, const PlacedChar& right) {
@@ -272,7 +281,7 @@ bool is_space_before_unit(const MeasuredGap&, const PlacedChar& left, const Plac
   if (!next || !ChrUIsDigit(left.choice->get_ch()) || !may_be_unit || ChrUIsDigit(next->first_char()))  // "59501a162"
     return false;
   const int room_behind = next->box.left - right.group->box.right;
-  const int gap = ink_gap(left, right);
+  const double gap = ink_gap(left, right) - blank_behind_one(left);
   return room_behind > 0 && gap >= min_share * room_behind &&
          gap >= narrowest_space * left.group->start->sublines.x_height();
 }
