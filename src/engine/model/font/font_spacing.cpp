@@ -62,7 +62,8 @@ bool is_one_narrower(const HISTOGRAM& beside_one, const HISTOGRAM& without_one) 
 
 void FONT_STAT::setup_kern_counts() {
   kern_histogram.set_min_max(-max_width, max_width + max_gap);
-  for (HISTOGRAM* pitches : {&digit_pitch_histogram, &pitch_beside_one_histogram, &pitch_without_one_histogram})
+  for (HISTOGRAM* pitches : {&digit_pitch_histogram, &likely_digit_pitch_histogram, &pitch_beside_one_histogram,
+                             &pitch_without_one_histogram})
     pitches->set_min_max(0, 2 * max_width);
 }
 
@@ -79,6 +80,10 @@ FontMeasure FONT_STAT::compute_kern_stats() const {
 void FONT_STAT::compute_kern() {
   kern = compute_kern_stats();
   digit_pitch = pitch_window(digit_pitch_histogram);
+  // Some pages have no other figures than 10 and 21, whose ones read as letters at first. Without a pitch, the blank
+  // behind a 1 would pass for a space: "M1 1".
+  if (digit_pitch.count == 0 && likely_digit_pitch_histogram.total_count() >= min_samples_for_window)
+    digit_pitch = pitch_window(likely_digit_pitch_histogram);
   digits_vary = is_one_narrower(pitch_beside_one_histogram, pitch_without_one_histogram);
   space_low = static_cast<float>(narrowest_space * letter_unit + kern.mean + kern.spread);
   space_high = static_cast<float>(

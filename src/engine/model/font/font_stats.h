@@ -103,8 +103,9 @@ class FONT_STAT : public DLIST_PTR, public FontSummary {
   HISTOGRAM same_font_space_histogram;
   HISTOGRAM wide_space_histogram;  // of those beyond the band
   HISTOGRAM digit_pitch_histogram;
-  HISTOGRAM pitch_beside_one_histogram;   // the same, of the pairs with a 1 only...
-  HISTOGRAM pitch_without_one_histogram;  // ...and of the others
+  HISTOGRAM pitch_beside_one_histogram;    // the same, of the pairs with a 1 only...
+  HISTOGRAM pitch_without_one_histogram;   // ...and of the others
+  HISTOGRAM likely_digit_pitch_histogram;  // of a digit and what may be a 1
   HISTOGRAM digit_gap_histogram;
   HISTOGRAM spaced_digit_pitch_histogram;
   std::vector<float> gaps;  // from add_gap, for the search for a threshold between kerns and spaces

@@ -86,6 +86,20 @@ TEST_F(Fonts, PartsWeightsSlantsAndSizesAndFindsThemAgain) {
   EXPECT_NEAR(font_mgr.get_space_size(1).mean - font_mgr.get_kern_size(1).mean, 13, 2.5);
 }
 
+// The l of "normal3" stands nearer to its figure than a 1 does, and "Type1Font" would fall apart.
+TEST_F(Fonts, ALetterBeforeAFigureTellsNothingOfTheRoomOfAOne) {
+  print(u"happen normal3x 64 32 global5", sans);
+  cluster_word_fonts(regions);
+  EXPECT_TRUE(font_mgr.nfont_from_index(1)->has_fixed_digits());
+}
+
+// Before their words are known, the ones of "10" and "21" read as letters, and "A11" would become "A1 1".
+TEST_F(Fonts, FiguresWithAOneShowThePitchWhereThereAreNoOthers) {
+  print(u"happen l0 by 2l or A l6", sans);
+  cluster_word_fonts(regions);
+  EXPECT_GT(font_mgr.get_digit_pitch(1).count, 0);
+}
+
 TEST_F(Fonts, AListingKeepsItsOwnFontHoweverLikeTheTextItIs) {
   ClumpLine& text = print(prose, serif);
   ClumpLine& listing = print(prose, serif);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <vector>
 
 #include "engine/model/font/font_tunables.h"
@@ -89,20 +90,27 @@ void add_digit_pair(FONT_STAT& font, const WordLetter& left, const WordLetter& r
   }
 }
 
-// Before its word is known, a "1" mostly reads as a letter.
-bool may_be_one(const WordLetter& letter) { return is_one_of(letter.ch(), u"1lI"); }
+// Before its word is known, a "1" mostly reads as a letter. But the l of "normal3x" is one.
+bool may_be_one(std::span<const WordLetter> letters, std::size_t at) {
+  const auto is_small = [&](std::size_t other) { return other < letters.size() && ChrUIsLower(letters[other].ch()); };
+  return letters[at].ch() == u'1' || (is_one_of(letters[at].ch(), u"lI") && !is_small(at - 1) && !is_small(at + 1));
+}
 
-bool are_one_and_other_digit(const WordLetter& a, const WordLetter& b) {
-  const auto is_other_digit = [](const WordLetter& letter) { return ChrUIsDigit(letter.ch()) && letter.ch() != u'1'; };
-  return (may_be_one(a) && is_other_digit(b)) || (is_other_digit(a) && may_be_one(b));
+bool are_one_and_other_digit(std::span<const WordLetter> letters, std::size_t first) {
+  const auto is_other_digit = [&](std::size_t at) { return ChrUIsDigit(letters[at].ch()) && letters[at].ch() != u'1'; };
+  return (may_be_one(letters, first) && is_other_digit(first + 1)) ||
+         (is_other_digit(first) && may_be_one(letters, first + 1));
+}
+
+double distance_of_cells(const WordLetter& left, const WordLetter& right) {
+  return digit_cell_centre({right.group, right.choice}) - digit_cell_centre({left.group, left.choice});
 }
 
 // Many faces give the "1" less room than the other digits, and then a gap beside it that is as wide as a space is one.
 // Taken for the blank in its cell, it made "21JUL" of "21 JUL".
 int fixed_digit_vote_of_one(const WordLetter& left, const WordLetter& right, float pitch) {
   constexpr double widest_with_narrow_one = 0.86;  // in pitches; a 7 or a 4 off its centre makes 0.88
-  const auto centre = [](const WordLetter& letter) { return digit_cell_centre({letter.group, letter.choice}); };
-  const double distance = (centre(right) - centre(left)) / pitch;
+  const double distance = distance_of_cells(left, right) / pitch;
   if (distance < widest_with_narrow_one) return -strong_vote;
   return std::abs(distance - 1) <= langpack_digitpitchwobble ? strong_vote : 0;
 }
@@ -178,8 +186,13 @@ void collect_word_kerns(FONT_STAT& font, const WORDBRK& run, SpacingPass pass, b
     const float gap = font.is_fixed_pitch() ? static_cast<float>(measured)
                                             : langpack.backward_kern_size(measured, font.letter_unit, font.is_italic(),
                                                                           *left.choice, *right.choice, false);
-    if (pass != SpacingPass::fonts && font.digit_pitch.count > 0 && are_one_and_other_digit(left, right))
-      font.fixed_digit_vote += fixed_digit_vote_of_one(left, right, font.digit_pitch.mean);
+    if (are_one_and_other_digit(letters, i - 1)) {
+      if (pass == SpacingPass::fonts) {
+        font.likely_digit_pitch_histogram.add(nearest(distance_of_cells(left, right)));
+      } else if (font.digit_pitch.count > 0) {
+        font.fixed_digit_vote += fixed_digit_vote_of_one(left, right, font.digit_pitch.mean);
+      }
+    }
     if (are_digits(left, right)) {
       add_digit_pair(font, left, right, gap, pass);
     } else if (left.ch() != u'1' && right.ch() != u'1') {
