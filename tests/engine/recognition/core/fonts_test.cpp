@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/model/font/font_manager.h"
+#include "engine/model/font/space_var.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/fonts/drift_grid.h"
 #include "engine/recognition/core/fonts/font_clustering.h"
@@ -34,7 +35,7 @@ class Fonts : public testing::Test {
     design.points = points;
     ClumpLine& line = lines_.emplace_back(bilevel_pixels(render_line(text, design)));
     std::u16string letters(text);
-    std::erase(letters, u' ');
+    std::erase_if(letters, [](char16_t ch) { return is_one_of(ch, u" \u2006"); });
     EXPECT_EQ(line.ink().size(), letters.size());
     line.read_as(letters);
 
@@ -98,6 +99,16 @@ TEST_F(Fonts, FiguresWithAOneShowThePitchWhereThereAreNoOthers) {
   print(u"happen l0 by 2l or A l6", sans);
   cluster_word_fonts(regions);
   EXPECT_GT(font_mgr.get_digit_pitch(1).count, 0);
+}
+
+// As the room beside a 1 does, which passes for a space before the words are known.
+TEST_F(Fonts, NarrowGapsAmidUsualSpacesMakeNoNarrowLine) {
+  for (int i = 0; i < 12; ++i) print(prose, sans);
+  ClumpLine& justified = print(u"then\u2006people\u2006had\u2006been\u2006under\u2006the\u2006open\u2006heaven", sans);
+  ClumpLine& mixed = print(u"then\u2006people had\u2006been under\u2006the\u2006open\u2006heaven", sans);
+  cluster_word_fonts(regions);
+  EXPECT_TRUE(find_space_var(justified.text_line().space_vars, 1));
+  EXPECT_FALSE(find_space_var(mixed.text_line().space_vars, 1));
 }
 
 TEST_F(Fonts, AListingKeepsItsOwnFontHoweverLikeTheTextItIs) {

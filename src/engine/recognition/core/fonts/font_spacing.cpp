@@ -122,12 +122,21 @@ float space_deviation(const FONT_STAT& font) {
                 : font.space.spread;
 }
 
+// The spaces of a justified line are all narrow. Amid some of the usual width, the others are the room beside a 1 or a
+// bracket.
+bool has_usual_spaces(const FONT_STAT& font) {
+  constexpr float min_share = 0.9f;  // of the usual space
+  constexpr int fewest = 4;          // one in so many
+  const int usual = font.space_histogram.range_count(min_share * font.space.mean, font.space_high + 1);
+  return font.knows_spaces() && fewest * usual >= font.space_histogram.total_count();
+}
+
 void compare_space_histogram(const FONT_STAT& font, TEXT_LINE& line) {
   const auto unweighted = [](const FontMeasure& spaces) {
     return FontMeasure{spaces.mean, spaces.count / same_font_space_weight, spaces.spread};
   };
   const FontMeasure own = font.compute_space_stats(font.space_histogram);
-  if (!is_narrower(unweighted(own), unweighted(font.space))) return;
+  if (!is_narrower(unweighted(own), unweighted(font.space)) || has_usual_spaces(font)) return;
   const float deviation = space_deviation(font);
   note_narrow_spaces(font, line, {own.mean, own.count, deviation}, deviation);
 }
