@@ -316,19 +316,26 @@ TEST_F(LanguagePack, AListedWordMayLackTheTailOfALetter) {
   }
 }
 
-// The list has "Hartmans", but not "Hartman".
-TEST_F(LanguagePack, NoListedWordReplacesACommaThatFitsTheLineBetter) {
+// The list has "Hartmans", but not "Hartman". To CSEL a wide caret is a hyphen.
+TEST_F(LanguagePack, NoLikelierWordReplacesASignThatFitsTheLineBetter) {
+  const struct {
+    std::u16string_view printed, likelier, csel;
+  } cases[] = {{u"n,", u"ns", u","}, {u"m^", u"mA", u"^"}, {u"0^", u"0-", u"-"}};
   WORDGRP& word = line.word(1);
-  for (const CLASSIFIER_NAME classifier : {CSEL, PCC, AMM}) answer(3, classifier, u",");
-  for (const auto& [is_out_of_line, winner] : {std::pair(true, u"n,"), {false, u"ns"}}) {
-    word.hypotheses.clear();
-    read(u"n,", WordSource::TOPCHOICE, -1000)->word_lp = -200000;
-    read(u"ns", WordSource::SYS_DICT, -9000)
-        ->pairs()
-        .back()
-        .choice->set_flag(CLASS_CH_FLAGS::bad_sublines, is_out_of_line);
-    model.order_word_poset(word.hypotheses);
-    EXPECT_EQ(word.hypotheses.front()->string(), winner);
+  for (const auto& [printed, likelier, csel] : cases) {
+    line.group(3).clear_choices();
+    answer(3, CSEL, csel);
+    for (const CLASSIFIER_NAME classifier : {PCC, AMM}) answer(3, classifier, printed.substr(1));
+    for (const bool is_out_of_line : {true, false}) {
+      word.hypotheses.clear();
+      read(printed, WordSource::TOPCHOICE, -1000)->word_lp = -200000;
+      read(likelier, WordSource::SYS_DICT, -9000)
+          ->pairs()
+          .back()
+          .choice->set_flag(CLASS_CH_FLAGS::bad_sublines, is_out_of_line);
+      model.order_word_poset(word.hypotheses);
+      EXPECT_EQ(word.hypotheses.front()->string(), is_out_of_line ? printed : likelier);
+    }
   }
 }
 

@@ -53,10 +53,10 @@ bool stands_for_nothing(const WORD_CH& reading) {
                              [](const GRPNCH& pair) { return pair.group->start->flag(CLUMP_FLAGS::nil_sign); });
 }
 
-// Dirt passes for strokes, dots and letters, but seldom for signs of several parts. CSEL does not know them all, and
-// for that alone the "≤" of "x ≤ 5" and whole lines of fractions would pass for dirt.
-bool holds_compound_sign(const WORD_CH& reading) {
-  constexpr std::u16string_view signs = u"≤≥≠≈±÷‰№₺₽₴₹½¼¾⅓⅔⅛⅜⅝⅞";
+// Dirt passes for strokes, dots and letters, but seldom for signs of several parts, or for a caret. CSEL does not know
+// them all, and for that alone the "≤" of "x ≤ 5", "m^3" and whole lines of fractions would pass for dirt.
+bool holds_uncommon_sign(const WORD_CH& reading) {
+  constexpr std::u16string_view signs = u"^≤≥≠≈±÷‰№₺₽₴₹½¼¾⅓⅔⅛⅜⅝⅞";
   constexpr int max_distance = 50;  // of PCC's answer; on dirty receipts it is 70 and more
   return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& pair) {
     const CLASS_CH* answer = pair.group->first_choice_of(CLASSIFIER_NAME::PCC);
@@ -97,7 +97,7 @@ void LANGPACK::set_noise_conf(const POLY_REGN& region, const PARA_CH& path, int 
       reading->string() == u"•" ? bullet_noise_lp : word_tree[static_cast<int>(WTREE_TYPES::junk)].ch_to_lp(0, key);
   const bool may_discard = teeout_discard_junk && !word->flag(WORDGRP_FLAGS::fixed) &&
                            level > langpack_noise_level_min && !(langpack_noise_table_exempt && is_tabular(region)) &&
-                           !stands_for_nothing(*reading) && !holds_compound_sign(*reading);
+                           !stands_for_nothing(*reading) && !holds_uncommon_sign(*reading);
   word->set_flag(WORDGRP_FLAGS::noise, may_discard && reading->noise_lp <= noise_limit);
 }
 

@@ -228,9 +228,9 @@ bool is_seen_by_all(const GRPNCH& pair) {
 }
 
 // Whether the reading has a character that is too tall or too short for its line where the print has one that fits: a
-// comma ("Hartman," is no "Hartmans"), a letter without an accent ("Aluksne" is no "Alūksne"), or one that is no mere
-// apostrophe ("Isabela" is no "'sabela"). In worn print the tail of a "y" may be gone, but then a list must know the
-// word: "janv." is no "jany.".
+// comma ("Hartman," is no "Hartmans"), a caret ("m^2" is no "mA2", and "10^37" no "10-37"), a letter without an accent
+// ("Aluksne" is no "Alūksne"), or one that is no mere apostrophe ("Isabela" is no "'sabela"). In worn print the tail of
+// a "y" may be gone, but then a list must know the word: "janv." is no "jany.".
 bool strays_from_line(const WORD_CH& printed, const WORD_CH& reading) {
   const std::span<const GRPNCH> others = reading.pairs();
   return std::ranges::any_of(printed.pairs(), [&](const GRPNCH& print) {
@@ -242,10 +242,10 @@ bool strays_from_line(const WORD_CH& printed, const WORD_CH& reading) {
     if (!is_out_of_line(*other)) return false;
     const char16_t seen = print.choice->get_ch();
     const char16_t read = other->choice->get_ch();
-    if (ChrUIsAlpha(seen) && is_one_of(read, u"'’‘[")) return true;
+    if ((ChrUIsAlpha(seen) || seen == u'^') && is_one_of(read, u"'’‘[-")) return true;
     if (!is_seen_by_all(print)) return false;
-    return is_one_of(seen, u".,") ? ChrUIsAlpha(read)
-                                  : U2I(read).base == U2I(seen).base && U2I(seen).accent == AccentMark::none;
+    return is_one_of(seen, u".,^") ? ChrUIsAlpha(read)
+                                   : U2I(read).base == U2I(seen).base && U2I(seen).accent == AccentMark::none;
   });
 }
 
