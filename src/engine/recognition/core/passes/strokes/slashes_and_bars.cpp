@@ -105,9 +105,10 @@ bool is_clear_slash(const GRPNCH& pair, double slant) {
 }
 
 // Between two words, as in "input / output", it has no letters to lean against, and the searches prefer the word "I".
-// In 112 italic faces a slash leans by 0.3 or more, and an upright stroke by 0.24 at most.
+// In 89 faces, upright and italic, the strokes that PCC took for a slash leant by 0.22 at most. Nearly all slashes lean
+// by 0.25 or more, that of a common sans serif by 0.26.
 bool is_lone_slash(std::span<const GRPNCH> pairs) {
-  constexpr double min_lean = 0.27;
+  constexpr double min_lean = 0.25;
   if (pairs.size() != 1 || !pairs[0].group || !pairs[0].choice || !pairs[0].choice->is_any_of(upright_strokes))
     return false;
   const CLASS_CH* answer = pairs[0].group->first_choice_of(CLASSIFIER_NAME::PCC);
