@@ -339,6 +339,21 @@ TEST_F(LanguagePack, NoLikelierWordReplacesASignThatFitsTheLineBetter) {
   }
 }
 
+// Else "OS/2" is "05/2". In small print a 5 may look like an "S", but not to all.
+TEST_F(LanguagePack, NoNumberReplacesAnSThatAllClassifiersSee) {
+  WORDGRP& word = line.word(1);
+  for (const auto& [by_shape, winner] : {std::pair(u"S", u"S/"), {u"5S", u"5/"}}) {
+    word.hypotheses.clear();
+    line.group(2).clear_choices();
+    answer(2, CSEL, by_shape);
+    answer(2, PCC, u"S");
+    read(u"S/", WordSource::TOPCHOICE, -1000)->word_lp = -200000;
+    read(u"5/", WordSource::SYS_DICT, -230000);
+    model.order_word_poset(word.hypotheses);
+    EXPECT_EQ(word.hypotheses.front()->string(), winner);
+  }
+}
+
 // The halves of the first "æ" of a page fit better than it does, but not where an "a" and an "e" touch.
 TEST_F(LanguagePack, ALigatureIsNoTwoLetters) {
   const std::vector<LANGUAGES> languages = std::exchange(GlobalInfo::langs, {LANGUAGES::danish});

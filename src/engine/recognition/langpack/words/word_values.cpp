@@ -249,6 +249,16 @@ bool strays_from_line(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
+// Any figures make a number, but "OS/2" is no "05/2". In small print the classifiers do not agree on an "S".
+bool puts_five_for_clear_s(const WORD_CH& printed, const WORD_CH& reading) {
+  const std::span<const GRPNCH> others = reading.pairs();
+  return std::ranges::any_of(printed.pairs(), [&](const GRPNCH& print) {
+    const auto other = std::ranges::find(others, print.group, [](const GRPNCH& pair) { return pair.group; });
+    return other != others.end() && print.choice && other->choice && print.choice->is(u'S') &&
+           other->choice->is(u'5') && print.group->is_agreed(u'S', u'5');
+  });
+}
+
 // No list holds all words. Where the letters speak clearly for one that it lacks, its neighbour was not printed:
 // "François" would become "Français". In worn print a "c" may pass for an "e" almost as clearly, and a "y" for a "v".
 // There the neighbour is only refused if the letters printed follow each other as well as its own do: "impostare" is a
@@ -257,7 +267,7 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   constexpr int max_misfit_by_wear = 253000;  // of a "c" read as "e"; an "o" of "Verona" misfits an "e" by 255000
   const bool is_number = std::ranges::none_of(reading.string(), ChrUIsAlpha);
   if (is_number && joins_clear_characters(printed, reading)) return true;
-  if (shape_of(reading.string()) == shape_of(printed.string())) return false;
+  if (shape_of(reading.string()) == shape_of(printed.string())) return puts_five_for_clear_s(printed, reading);
   if (has_clearer_marks(printed, reading) || loses_agreed_letter(printed, reading) ||
       joins_agreed_letter(printed, reading) || joins_agreed_letters(printed, reading) ||
       strays_from_line(printed, reading))
