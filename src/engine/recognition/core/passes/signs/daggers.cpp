@@ -11,13 +11,13 @@ namespace zelk {
 namespace {
 
 bool is_dagger(const GRPNCH& pair) {
-  constexpr int max_distance = 50;  // of PCC's and ZPX's answers; on clear print it is up to 40
+  constexpr int max_distance = 50;  // ZPX gives the "t" of a face without feet 61 and more
   if (!pair.group || !pair.choice) return false;
-  return std::ranges::all_of(std::array{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC, CLASSIFIER_NAME::ZPX},
-                             [&](CLASSIFIER_NAME classifier) {
-                               const CLASS_CH* answer = pair.group->first_choice_of(classifier);
-                               return answer && answer->is(u'†') && answer->distance <= max_distance;
-                             });
+  return std::ranges::all_of(
+      std::array{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC, CLASSIFIER_NAME::ZPX}, [&](CLASSIFIER_NAME classifier) {
+        const CLASS_CH* answer = pair.group->first_choice_of(classifier);
+        return answer && answer->is(u'†') && (classifier == CLASSIFIER_NAME::PCC || answer->distance <= max_distance);
+      });
 }
 
 }  // namespace
