@@ -65,12 +65,6 @@ char16_t char_at(const WORD_CH& reading, int position) {
   return position < reading.grp_count() ? reading[position].choice->get_ch() : null_char;
 }
 
-std::u16string letters_between(const WORD_CH& reading, int first, int last) {
-  std::u16string letters;
-  for (int position = first; position < last; ++position) letters += reading[position].choice->get_str();
-  return letters;
-}
-
 // An "l" or a digit may be a misread one. But "ll" ends many a name that no dictionary has, and could pass for a
 // numeral: "Tidewell" would be read as "TideweII".
 bool may_be_capital(char16_t ch, char16_t next) {
@@ -156,18 +150,16 @@ class RegionSpacing {
     return decide_existing_space(digit_pitch_, 0, gap.left, gap.right, edit_);
   }
 
-  // Of the words that the dictionaries find between two letters, only those count that spell as the reading does, but
-  // for the first letter, which may be no capital yet. "Milner" would pass for "Eli" and "Ina" else.
+  // Some letters may be misread, but the word must have as many as the reading: "Milner" is not "Eli" and "Ina".
   bool has_word(const ChosenWord& chosen, int start, int end) const {
     const WORD_CH& reading = *chosen.reading;
     CLUMP* const after = end < reading.grp_count() ? reading[end].group->start : chosen.word->end_clump();
     WORD_CH_LIST words;
     word_search(reading[start].group->start, after, chosen.word->first_break->font, nullptr, {}, edit_.region, factory_,
                 words);
-    const std::u16string rest = letters_between(reading, start + 1, end);
-    return std::ranges::any_of(words, [&](const WORD_CH& word) {
-      return word.string().size() == rest.size() + 1 && word.string().ends_with(rest);
-    });
+    std::size_t length = 0;
+    for (int position = start; position < end; ++position) length += reading[position].choice->get_str().size();
+    return std::ranges::any_of(words, [&](const WORD_CH& word) { return word.string().size() == length; });
   }
 
   // "HelloWorld" becomes two words without a space, so that the dictionaries can confirm each.
