@@ -228,6 +228,12 @@ TEST(ExactText, RomanNumeralsAreNoSmallLetters) {
   }
 }
 
+TEST(ExactText, AWordThatRunsOnKeepsItsCapital) {
+  const std::u16string_view text = u"The OrangeIndex rose.";
+  for (const std::string_view font : {sans, "Lato-Regular"})
+    EXPECT_THAT(read_amid_prose(text, {.font = std::string(font)}), testing::HasSubstr(to_utf8(text))) << font;
+}
+
 TEST(ExactText, NamesHoldNoNumeralAndNoOtherName) {
   const std::u16string_view text = u"Tidewell and Carlhurst met Mr Marwell, or Milner & Carlford.";
   for (const std::string_view font :
