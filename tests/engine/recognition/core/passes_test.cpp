@@ -712,6 +712,7 @@ TEST(PairedDots, AreThoseOfALetterWhoseNeighbourTookOne) {
     std::u16string_view expected;
   } cases[] = {{u'a', 10, 2, LANGUAGES::french, u"aï"},
                {u'a', 10, 7, LANGUAGES::french, u"ai"},
+               {u'f', 10, 2, LANGUAGES::english, u"fi"},  // the end of its hook
                {u'A', 2, 2, LANGUAGES::english, u"Aï"},
                {u'C', 2, 2, LANGUAGES::english, u"Ci"}};  // the end of its arc
   for (const auto& [neighbour, top, top_of_right_dot, language, expected] : cases) {

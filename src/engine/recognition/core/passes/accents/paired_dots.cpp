@@ -85,9 +85,9 @@ bool has_dots(const GRPNCH& letter) {
 }
 
 // Whether the only mark over the "i", or what it was read as, and one over a letter beside it, which has none of its
-// own, are the dots of one "ï".
+// own, are the dots of one "ï". The hook of a worn "f" may end in a speck that looks like one: "Confïguring".
 bool shares_dots(const GRPNCH& stroke, const GRPNCH& neighbour) {
-  if (!neighbour.group || !neighbour.choice || neighbour.choice->length() != 1 || neighbour.choice->is_any_of(u"ijIl"))
+  if (!neighbour.group || !neighbour.choice || neighbour.choice->length() != 1 || neighbour.choice->is_any_of(u"fijIl"))
     return false;
   if (const InternalChar letter = U2I(neighbour.choice->get_ch());
       !ChrUIsAlpha(letter.base) || letter.accent != AccentMark::none)
