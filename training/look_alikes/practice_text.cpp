@@ -31,7 +31,7 @@ constexpr std::string_view prose_folders[] = {"/usr/share/games/fortunes", "/usr
                                               "/usr/share/games/fortunes/es"};
 constexpr std::string_view licence_folder = "/usr/share/common-licenses";
 constexpr std::string_view listing_folders[] = {"/usr/share/doc/python3.11/html/_sources", "/usr/include/leptonica",
-                                                "/usr/include/poppler"};
+                                                "/usr/include/poppler", "/usr/include/eigen3", "/usr/include/gtest"};
 
 // One in so many texts and patterns is kept for the pages.
 constexpr std::uint32_t parts = 4;
@@ -50,7 +50,6 @@ std::u16string plain_message(std::string_view message) {
 struct WordPool {
   Texts words;
   Texts names;
-  Texts abbreviations;  // in capitals
 };
 
 WordPool words_of(const std::string& data_folder, LANGUAGES language) {
@@ -80,8 +79,6 @@ WordPool words_of(const std::string& data_folder, LANGUAGES language) {
       pool.words.push_back(std::move(word));
     } else if (flags.has(EntryFlag::capitalised)) {
       pool.names.push_back(capitalised(std::move(word)));
-    } else if (flags.has(EntryFlag::upper_case)) {
-      pool.abbreviations.push_back(in_capitals(std::move(word)));
     }
   }
   return pool;
@@ -214,7 +211,6 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
   // "Ildikó" and "Ilkka" stand in texts of all languages, and begin like a word with an l.
   constexpr std::size_t names_of_start = 25;  // of a language
   Texts foreign_names;
-  Texts abbreviations;
   std::vector<LANGUAGES> codes{LANGUAGES::english};
   std::ranges::copy(translated_languages(), std::back_inserter(codes));
   for (const LANGUAGES code : codes) {
@@ -245,7 +241,6 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
       language.grammar.add("Name", name);
       language.grammar.add("NAME", in_capitals(name));
     }
-    std::ranges::move(pool.abbreviations, std::back_inserter(abbreviations));
     for (const std::u16string_view start : {u"I", u"Il"}) {
       const auto begins_so = [start](const std::u16string& name) { return name.starts_with(start); };
       std::ranges::copy(pool.names | std::views::filter(begins_so) | std::views::take(names_of_start),
@@ -255,7 +250,6 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
   const std::set<std::u16string> joined_names = add_listings();
   for (Language& language : languages) {
     language.grammar.add("Name", foreign_names);
-    language.grammar.add("abbreviation", abbreviations);
     for (const std::u16string& name : joined_names) language.grammar.add("joinedName", name);
   }
 }

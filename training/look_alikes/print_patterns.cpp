@@ -3,8 +3,8 @@
 namespace zelk::training {
 namespace {
 
-// "word", "short word", "Word", "WORD", "Name" and "NAME" come from the lists of the line's language, "abbreviation"
-// from those of all languages, and "joinedName" from listings.
+// "word", "short word", "Word", "WORD", "Name" and "NAME" come from the lists of the line's language, "joinedName" from
+// listings.
 constexpr PatternTopic fields[] = {
     {"n",
      uR"(~
@@ -267,9 +267,6 @@ MM{I|II|III|X|XI|XII|XIII|XIV|XV|XVIII|XX|XXI})"},
 <code letter><code letter><code letter>
 <code letter><code letter><code letter>
 <code letter><code letter><code letter><code letter>
-<abbreviation>
-<abbreviation>
-<abbreviation>
 <acronym>
 <acronym>)"},
     {"phone",
