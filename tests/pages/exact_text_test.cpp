@@ -82,6 +82,13 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"lone slashes, and keys",
        u"Turn it by gauss / mu0 or by J / g. Press ^C or ^X.",
        {.font = "LiberationSans-Regular", .points = 8}},
+      {"slashes among bare strokes",
+       u"Milk is 0.99 €/l, and 1.25 €/l // with a lid.",
+       {.font = "LiberationSans-Regular", .points = 10.5f}},
+      // "J/" looks like an M.
+      {"units behind a J",
+       u"It takes 0.23 J/g K or 25 J/kg, at 12 J/s, 2 J/K, 9 J/m, 5 J/A.",
+       {.font = "LiberationSerif-Regular", .points = 8}},
       {"a small letter beside a capital", u"High P and 6.7 pH, 3.9 OM, Low SCN.", {.font = "LiberationSans-Regular"}},
       {"hyphens in codes", u"We need DG-5640, BR-1321 and 514-TBS-17 by Friday.", {.font = serif}},
       {"a d that could be cut into cl",

@@ -93,11 +93,12 @@ TEST(WordMachine, LetterStringsAndNumbers) {
   const PFSM_FACTORY factory;
   expect_verdicts(factory.get_alpha_machine(), {u"xqz", u"(Xqz),", u"XQZ", u"McXqz", u"O'Xqz", u"U.S.A.", u"xq-\nz"},
                   {u"xQz", u"XQz", u"x1z", u"x z", u"x-\n", u"..."});
-  expect_verdicts(factory.get_number_machine(),
-                  {u"$1,250.00", u"21st", u"-3.5%", u"(1990–95).", u"12:30", u"3/4", u".5", u"1980s", u"5kg", u"1½",
-                   u"@9.00", u"@$8.20", u"@", u"1’250.50", u"52°31'12\"", u"52°31.5'N", u"(2°1′7,5″)", u"5’11\","},
-                  {u"1O", u"1l", u"1s", u"2st", u"5k", u"1,,2", u"$", u"1 2", u"$$5", u"237'1", u"52'31'12", u"49°25",
-                   u"(0°1492)", u"49°250\"", u"52.31'12\""});
+  expect_verdicts(
+      factory.get_number_machine(),
+      {u"$1,250.00", u"21st", u"-3.5%", u"(1990–95).", u"12:30", u"3/4", u".5", u"1980s", u"5kg", u"1½", u"@9.00",
+       u"@$8.20", u"@", u"©2026", u"1’250.50", u"52°31'12\"", u"52°31.5'N", u"(2°1′7,5″)", u"5’11\","},
+      {u"1O", u"1l", u"1s", u"2st", u"5k", u"1,,2", u"$", u"1 2", u"$$5", u"237'1", u"52'31'12", u"49°25", u"(0°1492)",
+       u"49°250\"", u"52.31'12\""});
 }
 
 TEST(Lexicon, ComesBackFromItsFileUnlessCutShort) {

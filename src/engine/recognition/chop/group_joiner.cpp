@@ -51,7 +51,8 @@ bool is_fraction_before_point(const CLUMPGRP& left, const CLUMPGRP& right) {
 }
 
 // As in "t.a.v." and "€,", which would become "ta.v." and "€", before the tail of the j in "italic, jagged", and in the
-// angle 85°13'03" and in a bold "11.11.2011". The foot that broke off a "t" makes it no worse.
+// angle 85°13'03" and in a bold "11.11.2011". Nor do "J/g" and "S/V" become "Mg" and "SN". The foot that broke off a
+// "t" makes it no worse.
 bool is_mark_beside_character(const CLUMPGRP& joined, const CLUMPGRP& character, const CLUMPGRP& mark) {
   // By CSEL. With the foot, letters lose 1 or gain, and with a stop they lose 10 or more.
   constexpr int min_loss = 8;
@@ -61,8 +62,9 @@ bool is_mark_beside_character(const CLUMPGRP& joined, const CLUMPGRP& character,
   if (!best || !alone || !together || !character.is_clear(best->get_ch())) return false;
   const bool is_figure = ChrUIsDigit(best->get_ch());
   const bool may_have_stop = is_figure || ChrUIsAlpha(best->get_ch()) || is_currency_sign(best->get_ch());
-  const bool is_apart =
-      (may_have_stop && (mark.is_clear(u'.') || mark.is_clear(u','))) || (is_figure && mark.is_clear(u'\''));
+  const bool may_have_slash = ChrUIsUpper(best->get_ch()) && !best->is(u'O');  // which may begin a "%"
+  const bool is_apart = (may_have_stop && (mark.is_clear(u'.') || mark.is_clear(u','))) ||
+                        (is_figure && mark.is_clear(u'\'')) || (may_have_slash && mark.first_char() == u'/');
   return is_apart && together->distance >= alone->distance + min_loss;
 }
 

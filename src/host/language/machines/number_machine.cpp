@@ -8,7 +8,7 @@ namespace {
 
 constexpr std::u16string_view digits = u"0123456789¼½¾⅓⅔⅛⅜⅝⅞";
 constexpr std::u16string_view fractions = digits.substr(10);
-constexpr std::u16string_view signs = u"+-−±≤≥≈@";
+constexpr std::u16string_view signs = u"+-−±≤≥≈@©®";
 constexpr std::u16string_view prefixes = u"$£€¥₺₽₴₹#§";
 constexpr std::u16string_view separators = u".,:/-–)";
 

@@ -311,6 +311,10 @@ TEST_F(Spacing, TheHookOfAnFHangsOverTheWholeSpace) {
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), mended);
   }
+  // The bar of a T takes the room.
+  read(u"ofTo", {2, 12, 2}, {stem, {20, 2, 27, 8}, {28, 2, 46, 5}, {40, 2, 43, 12}});
+  fix_spacing(PFSM_FACTORY(), regions);
+  EXPECT_EQ(spelling(), "ofTo");
 }
 
 // It stands alone in the cell of a 1 or a 4.

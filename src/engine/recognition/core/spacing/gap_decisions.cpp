@@ -155,19 +155,21 @@ bool is_unknown_to_dictionaries(const PlacedChar& left, const PlacedChar& right)
   return (is_letter(left) && is_figure(right)) || (is_figure(left) && is_letter(right));
 }
 
-// Between the parts of two letters that stand on the rows of the small letters.
-int body_gap(const CLUMPGRP& left, const CLUMPGRP& right) {
+// Between the part of a letter on the rows of the small letters and all of the next that stands on the baseline, so
+// that the bar of a T takes its room.
+int gap_below_hook(const CLUMPGRP& left, const CLUMPGRP& right) {
   const Sublines& lines = left.start->sublines;
+  const int top = std::min<int>(lines.x_line, right.box.top);
   if (lines.x_height() <= 0) return 0;
   std::vector<int> right_edges(lines.x_height(), -max_coordinate);
-  std::vector<int> left_edges(right_edges.size(), max_coordinate);
+  std::vector<int> left_edges(lines.baseline - top, max_coordinate);
   for (const CLUMP& clump : left.clumps()) {
     for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
       outline.right_edge_profile(lines.x_line, lines.baseline, right_edges);
   }
   for (const CLUMP& clump : right.clumps()) {
     for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
-      outline.left_edge_profile(lines.x_line, lines.baseline, left_edges);
+      outline.left_edge_profile(top, lines.baseline, left_edges);
   }
   return std::ranges::min(left_edges) - std::ranges::max(right_edges);
 }
@@ -181,7 +183,7 @@ bool is_space_under_hook(const MeasuredGap& gap, const PlacedChar& left, const P
   const bool fits_under_hook = right.group->box.top > lines.x_line - lines.x_height() / 3;
   return left.choice->is(u'f') && ChrUIsAlpha(right.choice->get_ch()) && is_in_text(left) &&
          (fits_under_hook || ChrUIsUpper(right.choice->get_ch())) &&
-         static_cast<float>(body_gap(*left.group, *right.group)) >= min_share * gap.model.space;
+         static_cast<float>(gap_below_hook(*left.group, *right.group)) >= min_share * gap.model.space;
 }
 
 bool is_strong_space(const MeasuredGap& gap) {

@@ -78,6 +78,8 @@ bool is_number(const WORD_CH& reading) {
                              [](char16_t ch) { return !ChrUIsAlpha(ch) || is_one_of(ch, upright_strokes); });
 }
 
+bool is_other_figure(char16_t ch) { return ChrUIsDigit(ch) && ch != u'1'; }
+
 // Of the letters of the word, as their font says. Nothing for a word that leans among upright ones.
 std::optional<double> slant_of(const WORDGRP& word) {
   const FONT_STAT* font = font_mgr.is_font_italic(word.font) ? font_mgr.nfont_from_index(word.font) : nullptr;
@@ -104,15 +106,14 @@ bool is_clear_slash(const GRPNCH& pair, double slant) {
   return course && course->lean - slant >= min_difference;
 }
 
-// Between two words, as in "input / output", it has no letters to lean against, and the searches prefer the word "I".
-// In 89 faces, upright and italic, the strokes that PCC took for a slash leant by 0.22 at most. Nearly all slashes lean
-// by 0.25 or more, that of a common sans serif by 0.26.
-bool is_lone_slash(std::span<const GRPNCH> pairs) {
+// Between two words, as in "input / output", it has no letters to lean against, nor do those of "//" and "€/l" have
+// any, and the searches prefer the words "I" and "II". In 89 faces, upright and italic, the strokes that PCC took for a
+// slash leant by 0.22 at most. Nearly all slashes lean by 0.25 or more, that of a common sans serif by 0.26.
+bool is_slash_among_strokes(const GRPNCH& pair) {
   constexpr double min_lean = 0.25;
-  if (pairs.size() != 1 || !pairs[0].group || !pairs[0].choice || !pairs[0].choice->is_any_of(upright_strokes))
-    return false;
-  const CLASS_CH* answer = pairs[0].group->first_choice_of(CLASSIFIER_NAME::PCC);
-  const std::optional<Course> course = answer && answer->is(u'/') ? course_of(*pairs[0].group) : std::nullopt;
+  if (!pair.group || !pair.choice || !pair.choice->is_any_of(upright_strokes)) return false;
+  const CLASS_CH* answer = pair.group->first_choice_of(CLASSIFIER_NAME::PCC);
+  const std::optional<Course> course = answer && answer->is(u'/') ? course_of(*pair.group) : std::nullopt;
   return course && course->lean >= min_lean;
 }
 
@@ -190,14 +191,15 @@ void restore_slashes_and_bars(const CorePage& page) {
     const std::span<GRPNCH> pairs = reading.pairs();
     const std::optional<double> slant = slant_of(word);
     const bool has_other_letters = !is_number(reading);
+    const bool has_only_strokes = !has_other_letters && std::ranges::none_of(reading.string(), is_other_figure);
     const bool is_plain_word = has_other_letters && is_listed_word(reading);
     const bool is_numeral = is_roman_numeral(reading);
     if (!slant || *slant > 0) read_slashes_as_strokes(reading, is_numeral);
-    if (is_lone_slash(pairs)) read_as(u"/", pairs[0], reading);
     for (GRPNCH& pair : pairs) {
       const bool may_be_letter = is_plain_word && pair.choice && ChrUIsAlpha(pair.choice->get_ch());
       if (is_bar(pair, !slant || *slant > 0) && (!may_be_letter || is_bar_in_word(pair))) read_as(u"|", pair, reading);
-      if (slant && is_clear_slash(pair, *slant)) read_as(u"/", pair, reading);
+      if ((has_only_strokes && is_slash_among_strokes(pair)) || (slant && is_clear_slash(pair, *slant)))
+        read_as(u"/", pair, reading);
       if (!slant || !has_other_letters || is_plain_word || is_numeral || ends_word(pairs, pair)) continue;
       const std::u16string_view slash = slash_for(pair, *slant);
       if (!slash.empty() && !is_in_listed_part(pairs, pair, page.factory)) read_as(slash, pair, reading);
