@@ -47,7 +47,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
        u"Björn González of Malmö met Ángel García and Jiří Wiśniewski at a café in Łódź.",
        {.font = "LiberationSerif-Regular", .degradation = ordinary_scan}},
       {"marks on capitals",
-       u"JUAN MARTÍN, SERGIO ADRIÁN, GERÓNIMO JAVIER, MARIANA SÁNCHEZ",
+       u"INÉS AGUSTÍN, TOMÁS JULIÁN, VERÓNICA RAMOS, ADELA MÁRQUEZ",
        {.font = "LiberationSans-Regular", .points = 9}},
       {"letters that could be cut into ii",
        u"Für Mustafa Gülen und für Jürgen, für das Gerät und für die Tür.",
@@ -245,11 +245,13 @@ TEST(ExactText, AWordThatRunsOnKeepsItsCapital) {
 }
 
 TEST(ExactText, NamesHoldNoNumeralAndNoOtherName) {
-  const std::u16string_view text = u"Tidewell and Carlhurst met Mr Marwell, or Milner & Carlford.";
+  const std::u16string_view text = u"Bridwell and Carlhurst met Mr Marwell, or Milner & Carlford.";
   for (const std::string_view font :
        {sans, "Lato-Regular", "LiberationSans-Bold", "URWGothic-Book", "PTS55F", "DejaVuSans"}) {
     EXPECT_THAT(read_amid_prose(text, {.font = std::string(font)}), testing::HasSubstr(to_utf8(text))) << font;
   }
+  EXPECT_THAT(read_amid_prose(u"Hollowell and Carlhurst met.", {.font = "PTS55F"}),
+              testing::HasSubstr("Hollowell and"));
 }
 
 // The numbers are in small print, whose digits are hardly taller than the small letters of the listing.

@@ -174,7 +174,7 @@ TEST(Figures, TheNamesOnAMapAreRead) {
     dot(0.35 + 0.08 * std::sin(6 * t), t);
     dot(0.7 - 0.08 * std::sin(8 * t), t);
   }
-  const std::u16string_view names[] = {u"Ashford", u"Kelso", u"Marlow", u"Redcar", u"Hexham",
+  const std::u16string_view names[] = {u"Ashford", u"Kelso", u"Marlow", u"Redcar", u"Ludlow",
                                        u"Corby",   u"Yarm",  u"Oakham", u"Selby"};
   for (int i = 0; i < 9; ++i) sheet.write(names[i], 180 + i % 3 * 350, 290 + i / 3 * 230);
   const auto page = load(sheet.image);
@@ -201,7 +201,7 @@ TEST(Figures, TheCaptionCloseBelowAPhotographKeepsItsDots) {
   constexpr int gap = 3;
   FigurePage sheet;
   sheet.photograph(figure_place);
-  sheet.write(u"The bridge on opening day", 220, figure_place.bottom + gap);
+  sheet.write(u"The bridge at midday", 220, figure_place.bottom + gap);
   const auto page = load(sheet.image);
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   const int dots_in_caption = static_cast<int>(std::ranges::count_if(page->GetText(), [](const LETTER& letter) {

@@ -601,8 +601,8 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
       {{u"int a = 1;     // 1st", u"int b = 22;    // 2nd", u"return a + b;  // 23"}},
       {{u"1", u"2", u"3", u"4"}, {u"Q. Were you?", u"A. Yes.", u"Q. When?", u"A. In May."}},
       {{u"5.1   Arrays ........ 23", u"5.2   Lists ......... 24", u"5.3   Frames ........ 26"}},
-      {{u"Phone 0191 555 0142", u"Fax 0191 555 0143", u"info@moss.example"},
-       {u"Northern Bank", u"Sort code 20-41-77", u"Account 30482915"}},
+      {{u"Phone 0115 496 0238", u"Fax 0115 496 0239", u"post@elm.example"},
+       {u"Harbour Bank", u"Sort code 31-58-06", u"Account 61739048"}},
       {{u"", u"", u"Bridge opens"}, {u"April 2021      Free to all", u"bought at       the door or", u"by phone."}},
       {{u"Guide              12", u"The order is as follows:", u"0.5    1.0    1.1    2.0"}},
   };
@@ -667,11 +667,11 @@ TEST(NongriddedTables, NamesAndAgendaOfAMeetingAreTwoTables) {
 
 TEST(NongriddedTables, ValuesOnLinesAndUnderLabelsGoWithTheirLabels) {
   ColumnPage form;
-  form.zone(0, 0, {u"Surname", u"First name"}).zone(20, 0, {u"MARCHETTI", u"LUCA"});
+  form.zone(0, 0, {u"Surname", u"First name"}).zone(20, 0, {u"LINDQUIST", u"NILS"});
   const std::string before = form.layout();
   EXPECT_EQ(form.found(), before);
   for (const int row : {0, 1}) form.add_page_line({495, 104 + 50 * row}, {900, 104 + 50 * row});
-  EXPECT_EQ(form.found(), "{Surname|MARCHETTI/First name|LUCA}");
+  EXPECT_EQ(form.found(), "{Surname|LINDQUIST/First name|NILS}");
 
   ColumnPage references;
   references.zone(0, 0, {u"Policy", u"HH 7730"})

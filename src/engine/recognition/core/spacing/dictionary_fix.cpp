@@ -65,11 +65,8 @@ char16_t char_at(const WORD_CH& reading, int position) {
   return position < reading.grp_count() ? reading[position].choice->get_ch() : null_char;
 }
 
-// An "l" or a digit may be a misread one. But "ll" ends many a name that no dictionary has, and could pass for a
-// numeral: "Tidewell" would be read as "TideweII".
-bool may_be_capital(char16_t ch, char16_t next) {
-  return ch == u'l' ? next != u'l' : !ChrUIsLower(ch) && (ChrUIsUpper(ch) || ChrUIsDigit(ch));
-}
+// An "l" or a digit may be a misread one.
+bool may_be_capital(char16_t ch) { return ch == u'l' || (!ChrUIsLower(ch) && (ChrUIsUpper(ch) || ChrUIsDigit(ch))); }
 
 // The position of the first letter, if the reading is capitalised and long enough to be two words.
 std::optional<int> capital_initial(const WORD_CH& reading) {
@@ -150,7 +147,8 @@ class RegionSpacing {
     return decide_existing_space(digit_pitch_, 0, gap.left, gap.right, edit_);
   }
 
-  // Some letters may be misread, but the word must have as many as the reading: "Milner" is not "Eli" and "Ina".
+  // Some letters may be misread, but the word must have as many as the reading: "Milner" is not "Eli" and "Ina". Only
+  // an I is read as an l: "Hollowell" is not "Hol" and "Lowell".
   bool has_word(const ChosenWord& chosen, int start, int end) const {
     const WORD_CH& reading = *chosen.reading;
     CLUMP* const after = end < reading.grp_count() ? reading[end].group->start : chosen.word->end_clump();
@@ -159,7 +157,9 @@ class RegionSpacing {
                 words);
     std::size_t length = 0;
     for (int position = start; position < end; ++position) length += reading[position].choice->get_str().size();
-    return std::ranges::any_of(words, [&](const WORD_CH& word) { return word.string().size() == length; });
+    return std::ranges::any_of(words, [&](const WORD_CH& word) {
+      return word.string().size() == length && (char_at(reading, start) != u'l' || word.string().starts_with(u'I'));
+    });
   }
 
   // "HelloWorld" becomes two words without a space, so that the dictionaries can confirm each.
@@ -170,7 +170,7 @@ class RegionSpacing {
 
     for (int position = *initial + 2; position < reading.grp_count(); ++position) {
       const char16_t ch = char_at(reading, position);
-      if (!may_be_capital(ch, char_at(reading, position + 1))) {
+      if (!may_be_capital(ch)) {
         if (ChrUIsLower(ch)) continue;
         return;
       }

@@ -34,7 +34,7 @@ std::u16string shape_of(std::u16string_view text) {
   return shape;
 }
 
-// "50674 Cologne", "Fairview, Ohio 44126", "1010 Wien" or "Hexham NE46 1AB".
+// "50674 Cologne", "Fairview, Ohio 44126", "1010 Wien" or "Ludlow SY8 2BT".
 bool has_post_code(const TextPiece& line) {
   if (std::ranges::none_of(line.text, ChrUIsDigit)) return false;
   const std::vector<std::u16string_view> words = words_of(line.text);
@@ -48,7 +48,7 @@ bool has_post_code(const TextPiece& line) {
   return words.size() > 2 && last == u"9AA" && area.size() <= 4 && area.front() == u'A' && area.find(u'9') != area.npos;
 }
 
-// "27 River Lane", "Gartenweg 8", "Flat 3, Old Mill House" or "36, rue des lilas".
+// "14 Hazel Road", "Gartenweg 8", "Flat 6, Garden Court" or "36, rue des lilas".
 bool has_house_number(const TextPiece& line) {
   constexpr std::size_t longest_number = 5;
   const std::vector<std::u16string_view> words = words_of(line.text);

@@ -10,7 +10,7 @@ namespace zelk {
 // The lines of each address are prose: they belong together, and not to what stands beside them.
 void mark_addresses(std::vector<TextPiece>& pieces);
 
-// "Phone 0191 555 0142" or "Account 30482915".
+// "Phone 0115 496 0238" or "Account 61739048".
 bool is_contact_detail(const TextPiece& piece);
 
 }  // namespace zelk
