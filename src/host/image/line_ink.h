@@ -7,15 +7,15 @@
 
 namespace zelk {
 
-// The shares of a level or an upright line that have ink within a pixel of it.
+// The shares of a level or an upright line that have ink within a pixel of it. The page has 1 bit per pixel.
 inline double level_ink(const CImage& page, int y, int left, int right) {
-  const auto is_ink = [&](int x, int row) { return page.GetPixel(x, row) == 1; };
+  const auto is_ink = [&](int x, int row) { return page.contains(x, row) && bit_at(page.row(row), x); };
   int covered = 0;
   for (int x = left; x < right; ++x) covered += is_ink(x, y) || is_ink(x, y - 1) || is_ink(x, y + 1);
   return double(covered) / std::max(right - left, 1);
 }
 inline double upright_ink(const CImage& page, int x, int top, int bottom) {
-  const auto is_ink = [&](int column, int y) { return page.GetPixel(column, y) == 1; };
+  const auto is_ink = [&](int column, int y) { return page.contains(column, y) && bit_at(page.row(y), column); };
   int covered = 0;
   for (int y = top; y < bottom; ++y) covered += is_ink(x, y) || is_ink(x - 1, y) || is_ink(x + 1, y);
   return double(covered) / std::max(bottom - top, 1);

@@ -105,21 +105,24 @@ int height_fractile(const CountsByHeight& counts, double fraction) {
 class BaselineSharpness {
  public:
   BaselineSharpness(std::span<const tagRECT> letters, double text_height)
-      : letters_(letters), strip_width_(static_cast<int>(strip_in_heights * text_height)) {
+      : strip_width_(static_cast<int>(strip_in_heights * text_height)) {
     for (const tagRECT& letter : letters) extent_ |= letter;
+    for (const tagRECT& letter : letters) {
+      const int x = letter.centre_x() - extent_.left;
+      feet_.push_back({x / strip_width_, x % strip_width_, letter.bottom - extent_.top});
+    }
   }
 
   double operator()(double slope, double bin_height) const {
     const double margin = std::abs(slope) * strip_width_;
     const auto bins = static_cast<std::size_t>((extent_.height() + 2 * margin) / bin_height) + 2;
     std::vector<float> piles(bins * (extent_.width() / strip_width_ + 1));
-    for (const tagRECT& letter : letters_) {
-      const int x = letter.centre_x() - extent_.left;
-      const double place = (letter.bottom - extent_.top + margin - slope * (x % strip_width_)) / bin_height;
+    for (const Foot& foot : feet_) {
+      const double place = (foot.y + margin - slope * foot.x) / bin_height;
       const auto bin = static_cast<std::size_t>(place);
       const auto share = static_cast<float>(place - static_cast<double>(bin));
-      piles[x / strip_width_ * bins + bin] += 1 - share;
-      piles[x / strip_width_ * bins + bin + 1] += share;
+      piles[foot.strip * bins + bin] += 1 - share;
+      piles[foot.strip * bins + bin + 1] += share;
     }
     // Summing neighbours keeps slope 0, where all feet fall on whole bins, from being favoured.
     double sharpness = 0;
@@ -133,9 +136,15 @@ class BaselineSharpness {
  private:
   static constexpr double strip_in_heights = 30;
 
-  std::span<const tagRECT> letters_;
+  struct Foot {
+    int strip;
+    int x;  // in the strip
+    int y;
+  };
+
   int strip_width_;
   tagRECT extent_;
+  std::vector<Foot> feet_;
 };
 
 struct Votes {

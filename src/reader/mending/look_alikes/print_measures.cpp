@@ -40,13 +40,15 @@ Darkness darkness_of(const LETTER& letter, const CImage* grey, const CImage* bil
   if (letter.width == 0 || letter.height == 0) return {};
   const tagRECT box = letter.rect().grown(fringe, fringe);
   std::vector<float> levels;
+  levels.reserve(box.area());
   int excess = 0;   // of ink over paper in the picture of 1 bit
   float light = 0;  // that of the ink less that of the paper
   for (int y = box.top; y < box.bottom; ++y) {
     for (int x = box.left; x < box.right; ++x) {
-      const bool is_ink = bilevel && bilevel->GetPixel(x, y) == 1;
-      const int level = grey ? grey->GetPixel(x, y) : is_ink ? 0 : white;
-      levels.push_back(static_cast<float>(level < 0 ? white : level));
+      const bool is_ink = bilevel && bilevel->contains(x, y) && bit_at(bilevel->row(y), x);
+      int level = is_ink ? 0 : white;
+      if (grey) level = grey->contains(x, y) ? grey->row(y)[x] : white;
+      levels.push_back(static_cast<float>(level));
       excess += is_ink ? 1 : -1;
       light += is_ink ? levels.back() : -levels.back();
     }

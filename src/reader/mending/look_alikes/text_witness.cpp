@@ -34,6 +34,11 @@ TextWitness::Layer read_layer(DataReader& reader, std::size_t width) {
   return layer;
 }
 
+ZELK_VECTORISED void add(const float* __restrict terms, std::span<float> sums) {
+  float* const __restrict totals = sums.data();
+  for (std::size_t i = 0; i < sums.size(); ++i) totals[i] += terms[i];
+}
+
 // Adds in the order of the inputs, whatever the processor, so that the results are the same everywhere.
 ZELK_VECTORISED void add_weighted(const float* __restrict weights, std::span<const float> values,
                                   std::span<float> sums) {
@@ -59,8 +64,9 @@ char16_t masked(char16_t character) {
 }
 
 std::size_t number_of(char16_t character, std::u16string_view signs) {
-  const std::size_t number = std::ranges::lower_bound(signs, masked(character)) - signs.begin();
-  return number < signs.size() && signs[number] == masked(character) ? number : 0;
+  const char16_t sign = masked(character);
+  const std::size_t number = std::ranges::lower_bound(signs, sign) - signs.begin();
+  return number < signs.size() && signs[number] == sign ? number : 0;
 }
 
 std::optional<TextWitness> TextWitness::parse(ByteSpan file) {
@@ -105,7 +111,7 @@ Likelihoods TextQuestions::likelihoods(std::size_t place, std::u16string_view ki
   for (std::size_t position = 0; position < positions; ++position) {
     const bool is_place = position == TextWitness::reach;
     const std::size_t sign = is_place ? number_of(kind.front(), witness_.signs) : text_[place + position];
-    std::ranges::transform(values, share_of(sign, position), values.begin(), std::plus());
+    add(share_of(sign, position).data(), values);
   }
   for (const TextWitness::Layer& layer : std::span(witness_.layers).subspan(1)) {
     for (float& value : values) value = std::max(value, 0.f);

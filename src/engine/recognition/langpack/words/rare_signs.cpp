@@ -11,22 +11,23 @@ namespace {
 constexpr std::u16string_view micro_units[] = {u"g", u"m", u"l",  u"L",  u"s",   u"A",  u"V",  u"F",
                                                u"H", u"W", u"Sv", u"Gy", u"mol", u"Pa", u"IU", u"M"};
 
-// Whether a unit may begin there, as at the head of "pg/L" or in "2.5pF".
-bool begins_unit(std::u16string_view text, std::size_t at) {
-  return std::ranges::all_of(text.substr(0, at), [](char16_t ch) { return ChrUIsDigit(ch) || is_one_of(ch, u".,-–"); });
+// The last place where a unit may begin, as at the head of "pg/L" or behind the number of "2.5pF".
+std::size_t end_of_number(std::u16string_view text) {
+  const auto is_in_number = [](char16_t ch) { return ChrUIsDigit(ch) || is_one_of(ch, u".,-–"); };
+  return std::ranges::find_if_not(text, is_in_number) - text.begin();
 }
 
-bool may_be_micro(std::u16string_view text, std::size_t at) {
-  if (!ChrUIsAlpha(text[at]) || !begins_unit(text, at)) return false;
+bool may_be_micro(std::u16string_view text, std::size_t at, std::size_t number_end) {
+  if (at > number_end || !ChrUIsAlpha(text[at])) return false;
   const std::u16string_view rest = text.substr(at + 1);
   const std::u16string_view unit(rest.begin(), std::ranges::find_if_not(rest, ChrUIsAlpha));
   return std::ranges::find(micro_units, unit) != std::end(micro_units);
 }
 
 // As in "4.7kΩ" and "Ω/m".
-bool may_be_ohm(std::u16string_view text, std::size_t at) {
-  if (at + 1 < text.size() && ChrUIsAlNum(text[at + 1])) return false;
-  return begins_unit(text, at) || (is_one_of(text[at - 1], u"GMkmµ") && begins_unit(text, at - 1));
+bool may_be_ohm(std::u16string_view text, std::size_t at, std::size_t number_end) {
+  const bool begins_unit = at <= number_end || (at == number_end + 1 && is_one_of(text[at - 1], u"GMkmµ"));
+  return begins_unit && (at + 1 == text.size() || !ChrUIsAlNum(text[at + 1]));
 }
 
 // As in "N·m". Old-style figures hang below the line, which lifts the point of "39.5" as high.
@@ -35,9 +36,9 @@ bool may_be_dot(std::u16string_view text, std::size_t at) {
          ChrUIsAlpha(text[at + 1]);
 }
 
-char16_t sign_for(std::u16string_view text, std::size_t at) {
-  if (may_be_micro(text, at)) return u'µ';
-  if (may_be_ohm(text, at)) return u'Ω';
+char16_t sign_for(std::u16string_view text, std::size_t at, std::size_t number_end) {
+  if (may_be_micro(text, at, number_end)) return u'µ';
+  if (may_be_ohm(text, at, number_end)) return u'Ω';
   return may_be_dot(text, at) ? u'·' : null_char;
 }
 
@@ -56,10 +57,11 @@ CLASS_CH* choice_of(char16_t sign, const GRPNCH& pair) {
 void settle_rare_signs(const WordPoset& slots) {
   for (WORD_CH* reading : slots) {
     if (!reading || reading->pairs().size() != reading->string().size()) continue;
+    const std::size_t number_end = end_of_number(reading->string());
     bool changed = false;
     for (std::size_t at = 0; at < reading->pairs().size(); ++at) {
       GRPNCH& pair = reading->pairs()[at];
-      const char16_t sign = sign_for(reading->string(), at);
+      const char16_t sign = sign_for(reading->string(), at, number_end);
       if (sign == null_char || !pair.group || !pair.choice || pair.choice->is(sign)) continue;
       CLASS_CH* choice = choice_of(sign, pair);
       if (!choice) continue;

@@ -65,6 +65,7 @@ bool has_clear_rn(const WORD_CH& reading) {
 // Whether they are the same but for a clear "w" that was cut into halves. Each is as good a "v", and names and codes
 // with a "w" are in no dictionary: "Luvvo", "VVL12".
 bool has_w_for_halves(const WORD_CH& reading, const WORD_CH& meant) {
+  if (reading.pairs().size() <= meant.pairs().size()) return false;
   const auto are_halves = [](const GRPNCH& left, const GRPNCH& right) {
     return left.choice->is_any_of(u"vV") && right.choice && *left.choice == *right.choice &&
            right.group->box.left <= left.group->box.right;
@@ -82,7 +83,7 @@ bool has_w_for_halves(const WORD_CH& reading, const WORD_CH& meant) {
     if (!covers || !whole.choice->is_any_of(u"wW") || !whole.group->is_clear(whole.choice->get_ch())) return false;
     at += 2;
   }
-  return at == pairs.size() && pairs.size() > meant.pairs().size();
+  return at == pairs.size();
 }
 
 bool is_look_alike(const WORD_CH& reading, const WORD_CH& meant) {

@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "engine/model/word/hypothesis.h"
 #include "engine/recognition/langpack/class_model.h"
@@ -417,15 +418,15 @@ void put_mere_neighbours_last(RankValues& values) {
 // By which the readings are ranked. Those of one shape share the best score of their letters.
 RankValues rank_values(const WORD_CH_LIST& readings) {
   std::map<std::u16string, int> class_lp_by_shape;
+  std::vector<std::pair<const WORD_CH*, const int*>> class_lps;
   for (const WORD_CH& reading : readings) {
     int& best = class_lp_by_shape.try_emplace(shape_of(reading.string()), reading.class_lp).first->second;
     best = std::max(best, reading.class_lp);
+    class_lps.emplace_back(&reading, &best);
   }
   RankValues values;
-  for (const WORD_CH& reading : readings) {
-    const double class_lp = class_lp_by_shape.at(shape_of(reading.string()));
-    values[&reading] = reading.word_lp + static_cast<double>(langpack_rank_class_share) * class_lp;
-  }
+  for (const auto& [reading, class_lp] : class_lps)
+    values[reading] = reading->word_lp + static_cast<double>(langpack_rank_class_share) * *class_lp;
   put_plain_words_first(values);
   put_mere_neighbours_last(values);
   put_clear_case_first(values);
