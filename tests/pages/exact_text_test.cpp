@@ -26,6 +26,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
   } cases[] = {
       {"underscores", u"Send my_report_2024.txt to j_doe@example.org today.", {.font = sans}},
       {"thin underscores", u"Write to daniel_wilson@fernhill.de today.", {.font = "NimbusSans-Regular"}},
+      {"low underscores", u"Set MAX_SIZE and user_id first.", {.font = "DejaVuSansMono", .points = 14}},
       {"paths", u"Look in C:\\Users\\mary or in ~/notes/draft.txt first.", {.font = serif}},
       {"bars", u"if (item == 0 || value <= 1) break;", {.font = "LiberationMono-Regular", .points = 12}},
       // Their upper dots stand in a row, at one pitch.

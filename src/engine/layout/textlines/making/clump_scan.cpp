@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/records/region_record.h"
 
 namespace zelk {
 namespace {
@@ -96,6 +97,29 @@ void grow_band(BK_LINE& line, RowRange rows, double expansion) {
   line.band_bottom = std::max(line.band_bottom, std::min(rows.bottom, line.band_top + limit));
 }
 
+// Under the rows of the letter, and at most a letter's width away.
+bool hangs_beside(const I2BOX& bar, const I2BOX& letter, int text_height) {
+  const int gap = -bar.h_overlap(letter);
+  return gap < text_height && 4 * gap > -text_height && 2 * letter.height() > text_height &&
+         letter.centre_y() < bar.top && 2 * (bar.top - letter.bottom) < text_height;
+}
+
+// In the first pass, a line is not yet stretched down to its underscores. With a line of their own they would get lost,
+// and "user_id" be read as "user id".
+bool is_underscore(const CLUMP& clump, const POLY_REGN& region) {
+  const I2BOX& box = clump.box;
+  const int height = typical_height_of(region);
+  if (4 * box.height() > height || box.width() < 3 * box.height() || box.width() > 3 * height) return false;
+
+  // The letters on its left already have their line.
+  for (const CLUMP* next = clump.next(); next && next->box.left < box.right + height; next = next->next()) {
+    if (hangs_beside(box, next->box, height)) return true;
+  }
+  return std::ranges::any_of(bk_lines(region.textlines), [&](const BK_LINE& line) {
+    return !line.clumps.empty() && hangs_beside(box, line.clumps.back()->box, height);
+  });
+}
+
 BK_LINE& start_line(RowRange rows, TEXT_LINE* before, POLY_REGN& region) {
   BK_LINE& line = *bk_line(*region.textlines.at(before).insert(make_text_line(&region)));
   line.band_top = rows.top;
@@ -124,7 +148,8 @@ BK_LINE* assign_clump_to_line(CLUMP& clump, const ClumpScan& scan, double drift,
   if (may_join(clump, found, scan.mode) && !join_is_blocked(clump, *bk_line(*found.line))) {
     line = bk_line(*found.line);
     grow_band(*line, rows, scan.reach.expansion);
-  } else if (may_start_line(found.match, scan.mode)) {
+  } else if (may_start_line(found.match, scan.mode) &&
+             !(scan.mode == ScanMode::clear_cases && is_underscore(clump, region))) {
     line = &start_line(rows, found.line, region);
   }
   if (line) line->add_clump(take_from_list(&clump));
