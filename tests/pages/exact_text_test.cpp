@@ -427,6 +427,8 @@ TEST(ExactText, ShortTextsKeepTheCaseOfTheirLetters) {
                   {.font = "LiberationMono-Regular", .points = 12},
                   u"Česká republika, Škótsko, Žilina, Čadca, čaj, šach a žaba"},
            Sample{LANGUAGES::russian, {.font = sans}, u"Поставщик: ООО «АвтоДор», Калуга."},
+           // The tail hangs free under the Q.
+           Sample{LANGUAGES::english, {.font = "PTS55F", .points = 8}, u"QUANTITY Q1 Q2 Q3 2027"},
            // The "×" does not stand on the baseline.
            Sample{LANGUAGES::english,
                   {.font = "LiberationSans-Regular", .points = 11},
