@@ -193,12 +193,17 @@ TEST_F(Spacing, TheRoomBehindAOneIsNoSureSpace) {
 // the 1.
 TEST_F(Spacing, AUnitMayLookLikeAOne) {
   const struct {
+    FontMeasure space;
     std::u16string_view reading;
     std::vector<int> gaps;
     const char* mended;
-  } cases[] = {{u"9155", {3, 3, 2}, "9 1 55"}, {u"9155", {2, 3, 2}, "9155"}, {u"9255", {3, 3, 2}, "9255"}};
-  font_mgr.nfont_from_index(1)->space = {3, 5000, 1};
-  for (const auto& [reading, gaps, mended] : cases) {
+  } cases[] = {{{3, 5000, 1}, u"9155", {3, 3, 2}, "9 1 55"},
+               {{3, 5000, 1}, u"9155", {2, 3, 2}, "9155"},
+               {{3, 5000, 1}, u"9255", {3, 3, 2}, "9255"},
+               {{5, 100, 1}, u"9155", {5, 4, 2}, "9 1 55"},  // few spaces are known
+               {{5, 100, 1}, u"9155", {2, 4, 2}, "9155"}};
+  for (const auto& [space, reading, gaps, mended] : cases) {
+    font_mgr.nfont_from_index(1)->space = space;
     read(reading, gaps);
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), mended);

@@ -111,6 +111,14 @@ bool is_amid_narrow_ones(const PlacedChar& left, const PlacedChar& right, float 
   return row.is_beside_close_figures(row.gap_between(left, right), min_distance * pitch);
 }
 
+// As the l of "1 l 9,50" is. The 1 of "10.100.153.58" only has a space behind it, if at all.
+bool is_one_between_spaces(const PlacedChar& one, const PlacedChar& right) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(one.word->font);
+  if (!one.choice->is(u'1') || !font) return false;
+  const LetterRow row(*one.word->first_break->line, one.word->font);
+  return row.follows_space_behind_figure(row.gap_between(one, right), font->space.mean);
+}
+
 // As in "§ 46 I" and "8 l", which are no worn figures. Where few spaces are known, there is as much room beside the 1
 // of some numbers.
 bool is_as_wide_as_space(const PlacedChar& left, const PlacedChar& right) {
@@ -118,7 +126,8 @@ bool is_as_wide_as_space(const PlacedChar& left, const PlacedChar& right) {
   constexpr double min_share_of_few = 0.9;  // a code on a worn receipt has 0.8
   const FONT_STAT* font = font_mgr.nfont_from_index(right.word->font);
   if (!font) return false;
-  if (font->knows_spaces()) return ink_gap(left, right) >= min_share * font->space.mean;
+  if (font->knows_spaces() || is_one_between_spaces(left, right))
+    return ink_gap(left, right) >= min_share * font->space.mean;
   return ink_gap(left, right) >= min_share_of_few * font->space.mean &&
          !are_in_adjacent_cells(font->digit_pitch.mean, left, right);
 }
@@ -128,14 +137,6 @@ bool is_usual_space(const PlacedChar& left, const PlacedChar& right) {
   constexpr double min_share = 0.92;
   const FONT_STAT* font = font_mgr.nfont_from_index(right.word->font);
   return font && font->knows_spaces() && ink_gap(left, right) >= min_share * font->space.mean;
-}
-
-// As the l of "1 l 9,50" is. The 1 of "10.100.153.58" only has a space behind it, if at all.
-bool is_one_between_spaces(const PlacedChar& one, const PlacedChar& right) {
-  const FONT_STAT* font = font_mgr.nfont_from_index(one.word->font);
-  if (!one.choice->is(u'1') || !font || !font->knows_spaces()) return false;
-  const LetterRow row(*one.word->first_break->line, one.word->font);
-  return row.follows_space_behind_figure(row.gap_between(one, right), font->space.mean);
 }
 
 }  // namespace
