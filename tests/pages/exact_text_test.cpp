@@ -90,6 +90,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"units behind a J",
        u"It takes 0.23 J/g K or 25 J/kg, at 12 J/s, 2 J/K, 9 J/m, 5 J/A.",
        {.font = "LiberationSerif-Regular", .points = 8}},
+      {"capitals before a slash", u"Open T/s, C/f, H/t, P/L now.", {.font = "LiberationSerif-Regular", .points = 11}},
       {"a small letter beside a capital", u"High P and 6.7 pH, 3.9 OM, Low SCN.", {.font = "LiberationSans-Regular"}},
       {"hyphens in codes", u"We need DG-5640, BR-1321 and 514-TBS-17 by Friday.", {.font = serif}},
       {"a d that could be cut into cl",

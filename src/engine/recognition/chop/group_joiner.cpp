@@ -62,7 +62,9 @@ bool is_mark_beside_character(const CLUMPGRP& joined, const CLUMPGRP& character,
   if (!best || !alone || !together || !character.is_clear(best->get_ch())) return false;
   const bool is_figure = ChrUIsDigit(best->get_ch());
   const bool may_have_stop = is_figure || ChrUIsAlpha(best->get_ch()) || is_currency_sign(best->get_ch());
-  const bool may_have_slash = ChrUIsUpper(best->get_ch()) && !best->is(u'O');  // which may begin a "%"
+  // With the slash, a J looks like an M or y, a V like an N and a W like "AN". Others are read no better without it.
+  const bool slash_follows = mark.box.left > character.box.left;
+  const bool may_have_slash = best->is_any_of(slash_follows ? u"J" : u"VW");
   const bool is_apart = (may_have_stop && (mark.is_clear(u'.') || mark.is_clear(u','))) ||
                         (is_figure && mark.is_clear(u'\'')) || (may_have_slash && mark.first_char() == u'/');
   return is_apart && together->distance >= alone->distance + min_loss;
