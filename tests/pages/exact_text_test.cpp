@@ -348,6 +348,15 @@ TEST(ExactText, LinesOfFiguresAndSignsKeepTheirSpaces) {
   }
 }
 
+TEST(ExactText, TheFiguresOfAScaleAreNoNumber) {
+  const std::u16string text =
+      u"The room was clean. 1 2 3 4 5 6 7 8 9 10\nThe staff was kind. 1 2 3 4 5 6 7 8 9 10\nIt was warm. 1 2 3 4 5 6 7 "
+      u"8 9 10";
+  const std::unique_ptr<CPage> page = load(grey_scan(render_page(text, {.font = "NimbusSans-Regular", .points = 13})));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text) + "\n");
+}
+
 TEST(ExactText, SemicolonsSetOffByASpaceSurvive) {
   const std::string read =
       read_amid_prose(u"They came to the feast; the hall was full; the fire burned; and all was well.",

@@ -79,9 +79,18 @@ int fixed_digit_vote(const WordLetter& left, const WordLetter& right, float pitc
   return left_is_one || right.ch() == u'1' ? strong_vote : 1;
 }
 
+// As on a scale from 1 to 10, which passes for one word at first. In typewriter faces, cells have 1.4 of the width of
+// their figures.
+bool are_steps_of_scale(const WordLetter& left, const WordLetter& right, double pitch) {
+  constexpr double max_share = 1.5;
+  const bool counts_up = right.ch() == left.ch() + 1 || (left.ch() == u'9' && right.ch() == u'1');
+  return counts_up && pitch > max_share * std::max(left.group->box.width(), right.group->box.width());
+}
+
 void add_digit_pair(FONT_STAT& font, const WordLetter& left, const WordLetter& right, float gap, SpacingPass pass) {
   if (pass == SpacingPass::fonts) {
     const int pitch = nearest(DigitDistance(left, right).pitch);
+    if (are_steps_of_scale(left, right, pitch)) return;
     const bool has_one = left.ch() == u'1' || right.ch() == u'1';
     font.digit_pitch_histogram.add(pitch);
     (has_one ? font.pitch_beside_one_histogram : font.pitch_without_one_histogram).add(pitch);
