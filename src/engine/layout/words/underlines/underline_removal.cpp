@@ -143,17 +143,20 @@ class LineCleaner {
   }
 
   // In PT Sans and PT Serif, the tail of a Q hangs free under it, and "Qty" would be read as "Oty". It is a slanting
-  // wave, and no bar. In a line of capitals they are the letters of typical height.
+  // wave, and no bar. In a line of capitals they are the letters of typical height. A line that a pen drew under the O
+  // of "BLOCK O" may slant too, but runs under the whole letter. Taken for a tail, it would make a Q.
   bool is_tail(const CLUMP& mark) const {
     constexpr double max_width = 1.6;  // in x-heights
     constexpr double max_filled = 0.73;
-    constexpr double max_gap = 0.15;  // in x-heights
+    constexpr double max_gap = 0.15;   // in x-heights
+    constexpr double max_share = 0.9;  // of the letter's width; the tail of an italic Q has 0.86
     const I2BOX& box = mark.box;
     if (box.width() > max_width * x_height_ || std::abs(mark.area()) > max_filled * box.width() * box.height())
       return false;
     return std::ranges::any_of(line_.clumps, [&](const CLUMP& letter) {
+      const int shared = letter.box.h_overlap(box);
       return letter.box.height() >= x_height_ && std::abs(box.top - letter.box.bottom) <= max_gap * x_height_ &&
-             2 * letter.box.h_overlap(box) >= letter.box.width();
+             2 * shared >= letter.box.width() && shared <= max_share * letter.box.width();
     });
   }
 

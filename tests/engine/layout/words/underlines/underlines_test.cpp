@@ -101,9 +101,12 @@ TEST(Underlines, TheFreeTailOfAQIsNone) {
   remove_underlines(page.tree.pixels(), nullptr, page.regions, {});
   EXPECT_EQ(boxes_of(page.line->clumps), (Boxes{bowl, {56, 103, 82, 109}}));
 
-  TextPage underlined({bowl, {56, 103, 82, 106}});
-  remove_underlines(underlined.tree.pixels(), nullptr, underlined.regions, {});
-  EXPECT_EQ(boxes_of(underlined.line->clumps), Boxes{bowl});
+  const Boxes drawn_by_pen{bowl, {48, 103, 60, 105}, {58, 105, 70, 107}, {68, 107, 79, 109}};
+  for (const Boxes& ink : {Boxes{bowl, {56, 103, 82, 106}}, drawn_by_pen}) {
+    TextPage underlined(ink);
+    remove_underlines(underlined.tree.pixels(), nullptr, underlined.regions, {});
+    EXPECT_EQ(boxes_of(underlined.line->clumps), Boxes{bowl});
+  }
 }
 
 TEST(Underlines, HangingMarksAreSetAsideUnlessACharacterReachesThem) {
