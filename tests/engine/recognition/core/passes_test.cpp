@@ -420,7 +420,7 @@ TEST(FadedZeros, AreToldInAmountsByTheirShape) {
        {Case{u"50.0C", 5, u'C', u"50.00"}, Case{u"50.0C", 5, u'C', u"50.0C", true},  // what is left of a 6
         Case{u"3.4c", 5, u'c', u"3.4c", false, 19}, Case{u"25.0C", 8, u'C', u"25.0C"}, Case{u"0.66", 7, u'C', u"0.60"},
         Case{u"0.66", 7, u'6', u"0.66"}, Case{u"0.66", 7, u'G', u"0.60"}, Case{u"0.66", 7, u'G', u"0.66", true},
-        Case{u"B12C", 5, u'C', u"B12C"}}) {
+        Case{u"50.OC", 5, u'C', u"50.O0"}, Case{u"B12C", 5, u'C', u"B12C"}}) {
     const int length = static_cast<int>(std::u16string_view(read).size());
     std::vector<I2BOX> boxes;
     for (int i = 0; i + 1 < length; ++i) boxes.emplace_back(2 + 10 * i, 14, 10 + 10 * i, 30);

@@ -18,13 +18,15 @@ bool may_be_piece_of_zero(const GRPNCH& pair) {
   return pair.group && pair.choice && pair.choice->is_any_of(u"CcGU([{");
 }
 
-// The figures of the sum that ends a word, such as "20.00", with pieces that may be zeros among them. The first is a
-// figure, as is one beside the point: "C.U." is no sum.
+// The figures of the sum that ends a word, such as "20.00", with pieces that may be zeros among them. Whether a whole
+// ring is a zero or an O is still open. The first is a figure, as is one beside the point: "C.U." is no sum.
 std::span<GRPNCH> find_amount(std::span<GRPNCH> pairs) {
   constexpr std::size_t cents = 2;
   if (pairs.size() < cents + 2) return {};
   const std::size_t point = pairs.size() - cents - 1;
-  const auto may_be_figure = [&](std::size_t i) { return holds_figure(pairs[i]) || may_be_piece_of_zero(pairs[i]); };
+  const auto may_be_figure = [&](std::size_t i) {
+    return holds_figure(pairs[i]) || may_be_piece_of_zero(pairs[i]) || (pairs[i].choice && pairs[i].choice->is(u'O'));
+  };
   if (!pairs[point].choice || !pairs[point].choice->is(u'.') || !may_be_figure(point + 1) || !may_be_figure(point + 2))
     return {};
   std::size_t first = point;
