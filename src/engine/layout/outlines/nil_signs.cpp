@@ -113,18 +113,24 @@ class NilSearch {
   }
 
   // As most letters of its line are to an underscore. A dash passes between them, or between the two lines of a label.
-  bool hangs_below_letters(const I2BOX& dash, int letter_height) const {
+  // In letters of double width, the point of an amount is as flat and stands as clear, but on the line.
+  bool stands_at_foot_of_letters(const I2BOX& dash, int letter_height) const {
     constexpr double highest_underscore = -0.12;  // in letter heights; that of Roboto touches the baseline
     constexpr double lowest_underscore = 0.3;
     constexpr double lowest_dash = 0.8;
+    constexpr double lift_of_point = 0.08;
     int balance = 0;
     for (const POLY_STEP* outline : near(dash)) {
       const I2BOX& letter = outline->box;
       if (2 * letter.height() < letter_height) continue;
       const double drop = static_cast<double>(dash.top - letter.bottom) / letter_height;
-      if (drop >= highest_underscore && drop < lowest_underscore) ++balance;
-      if ((drop >= lowest_underscore && drop < lowest_dash) || (drop < highest_underscore && letter.top < dash.top))
+      const bool is_on_line = std::abs(dash.bottom - letter.bottom) <= lift_of_point * letter_height;
+      if (is_on_line || (drop >= highest_underscore && drop < lowest_underscore)) {
+        ++balance;
+      } else if ((drop >= lowest_underscore && drop < lowest_dash) ||
+                 (drop < highest_underscore && letter.top < dash.top)) {
         --balance;
+      }
     }
     return balance > 0;
   }
@@ -153,7 +159,7 @@ class NilSearch {
     const int letter_height = letter_height_near(dash);
     return dash.width() <= max_length * letter_height && dash.width() >= min_length * letter_height &&
            stands_clear(dash, letter_height) && stands_in_table(dash, letter_height) &&
-           !hangs_below_letters(dash, letter_height) && !is_piece_of_row(dash, letter_height);
+           !stands_at_foot_of_letters(dash, letter_height) && !is_piece_of_row(dash, letter_height);
   }
 
   const int dpi_;

@@ -72,6 +72,7 @@ TEST(NilSigns, AreDashesThatStandAloneInARowAndAColumn) {
       {"an underscore", {{400, 142, 415, 145}}, false},
       {"a rule over a sum", {{400, 62, 430, 65}}, false},
       {"a full stop", {{400, 134, 407, 140}}, false},
+      {"a full stop of double width", {{400, 134, 412, 140}}, false},
       {"a leader", {{340, 134, 350, 138}, {360, 134, 370, 138}, {380, 134, 390, 138}, {400, 134, 410, 138}}, false}};
   for (const auto& [name, marks, is_nil] : cases) {
     std::vector<I2BOX> boxes = marks;
