@@ -6,6 +6,7 @@
 #include "engine/face/results/letter_output.h"
 #include "engine/layout/blocking/core_setup.h"
 #include "engine/layout/blocking/pipeline.h"
+#include "engine/layout/words/pitch/double_width.h"
 #include "engine/layout/words/pitch/pitch_decision.h"
 #include "engine/layout/words/pitch/pitch_groups.h"
 #include "engine/layout/words/pitch/pitch_slicer.h"
@@ -38,6 +39,7 @@ void cut_touching_characters(TarvoFaceClass& face) {
   vectchop_clumps(face.regions->text, classifier);
   print_outline_tree("vectchop_clumps", face.regions->tree);
   if (tarvocore_fpmultifix) slice_fixed_pitch_text(*face.regions, image, classifier);
+  find_letters_of_double_width(face.regions->text);
 }
 
 RECERR run_core(TarvoFaceClass& face, CLetterCont* zpx_letters, CLetterCont* letters) {

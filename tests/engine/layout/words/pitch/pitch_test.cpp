@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "engine/layout/words/pitch/dot_matrix.h"
+#include "engine/layout/words/pitch/double_width.h"
 #include "engine/layout/words/pitch/pitch_decision.h"
 #include "engine/layout/words/pitch/pitch_groups.h"
 #include "engine/layout/words/pitch/pitch_slicer.h"
 #include "engine/model/choice/choice.h"
+#include "tests/support/blocking_lines.h"
 #include "tests/support/lined_block.h"
 
 namespace zelk::test {
@@ -97,6 +99,34 @@ TEST(FixedPitch, JoinsTheDotsOfDotMatrixLetters) {
   region.set_region_flag(REGN_FLAGS::fixed_pitch);
   eggslice_dot_matrix(tree.pixels(), nullptr, regions);
   EXPECT_EQ(line.clumps.size(), letters);
+}
+
+TEST(FixedPitch, IsFoundForSingleLinesInLettersOfDoubleWidth) {
+  // The middles of the letters of "Total 4.80", and how wide they are.
+  const auto set = [](POLY_REGN& region, int baseline,
+                      std::initializer_list<std::pair<int, int>> letters) -> TEXT_LINE& {
+    std::vector<I2BOX> boxes;
+    for (const auto& [middle, width] : letters)
+      boxes.emplace_back(middle - width / 2, baseline - 20, middle + width / 2, baseline);
+    return *add_line(region, boxes).line;
+  };
+  POLY_REGN region;
+  POLY_BASE_ILIST regions;
+  regions.push_back(&region);
+  for (const int baseline : {50, 80, 110, 140, 170}) {
+    set(region, baseline, {{20, 14}, {36, 14}, {52, 12}, {68, 14}, {84, 4}, {116, 14}, {132, 4}, {148, 14}, {164, 14}});
+  }
+  const TEXT_LINE& total =
+      set(region, 200, {{20, 28}, {52, 28}, {84, 24}, {116, 28}, {148, 8}, {212, 28}, {244, 8}, {276, 28}, {308, 28}});
+  const TEXT_LINE& spaced = set(region, 250, {{20, 14}, {52, 14}, {84, 12}, {116, 14}, {148, 4}});
+  const TEXT_LINE& proportional = set(region, 300, {{20, 28}, {52, 28}, {80, 20}, {104, 26}, {124, 8}, {150, 28}});
+  find_letters_of_double_width(regions);
+
+  EXPECT_TRUE(total.flag(TEXTLINE_FLAGS::fixed_pitch));
+  EXPECT_EQ(total.pitch, 32);
+  EXPECT_FALSE(region.textlines.front()->flag(TEXTLINE_FLAGS::fixed_pitch));
+  EXPECT_FALSE(spaced.flag(TEXTLINE_FLAGS::fixed_pitch));
+  EXPECT_FALSE(proportional.flag(TEXTLINE_FLAGS::fixed_pitch));
 }
 
 TEST(PitchGroups, SplitWhereTheSizeChangesAndMergeBackInOrder) {
