@@ -92,6 +92,9 @@ bool CLUMPGRP::has_clear_mark(char16_t letter) const {
 bool CLUMPGRP::is_agreed(char16_t ch, char16_t other) const {
   // Of CSEL's answers. Worn letters that it and PCC both mistake, as a "c" for an "e", begin at 8.
   constexpr int max_distance = 5;
+  // Of AMM's answers. For a letter that is new to the page it names the nearest that it has learnt: for a "D" an "O" at
+  // 12, and for a "г" a "т" at 8.
+  constexpr int max_distance_by_page = 4;
   // By so much another answer is worse. In worn print, AMM has an "o" and a "c" within 1 of each other.
   constexpr int min_lead = 5;
   const auto answer = [&](CLASSIFIER_NAME classifier) {
@@ -114,6 +117,7 @@ bool CLUMPGRP::is_agreed(char16_t ch, char16_t other) const {
     return false;
   // To AMM a mark is a few pixels of many.
   const CLASS_CH* by_page = answer(CLASSIFIER_NAME::AMM);
+  if (by_page && by_page->distance > max_distance_by_page) by_page = nullptr;
   if (by_page && (!has_body_of(by_page->get_ch(), ch) || (!has_body_of(ch, other) && is_rivalled(*by_page))))
     return false;
   return by_shape || by_page;

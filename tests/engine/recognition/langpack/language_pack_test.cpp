@@ -287,6 +287,36 @@ TEST_F(LanguagePack, NoListedWordReplacesLettersThatAllClassifiersSee) {
   EXPECT_EQ(word.hypotheses.front()->string(), u"w");
 }
 
+// AMM names the nearest letter that it has learnt, however far.
+TEST_F(LanguagePack, ALetterThatIsNewToThePageIsNoOther) {
+  for (const auto& [distance, winner] : {std::pair{12, u"De"}, {1, u"Oe"}}) {
+    line.word(1).hypotheses.clear();
+    line.group(2).clear_choices();
+    for (const CLASSIFIER_NAME classifier : {CSEL, PCC}) answer(2, classifier, u"D");
+    line.group(2).choices.emplace_back(AMM, distance, u'O');
+    read(u"De", WordSource::TOPCHOICE, -20000)->word_lp = -200000;
+    read(u"Oe", WordSource::SYS_DICT, -150000);
+    model.order_word_poset(line.word(1).hypotheses);
+    EXPECT_EQ(line.word(1).hypotheses.front()->string(), winner);
+  }
+}
+
+// Or "Hillyard" would become "Halyard". Each stroke may as well be an I.
+TEST_F(LanguagePack, NoListedWordJoinsClearStrokes) {
+  for (const auto& [joined_lp, winner] : {std::pair{-240000, u"ll"}, {-100000, u"a"}}) {
+    WORDGRP& word = line.word(1);
+    word.hypotheses.clear();
+    read(u"ll", WordSource::TOPCHOICE, -30000)->word_lp = -200000;
+    CLUMPGRP& joined = *line.group(2).start->join(line.group(3).end);
+    joined.segmentation_lp = 0;
+    WORD_CH& listed = *word.hypotheses.emplace_back();
+    listed.setup(std::vector<GRPNCH>{{&joined, joined.choices.emplace_back(u'a', RCOMB, joined_lp)}});
+    listed.source = WordSource::SYS_DICT;
+    model.order_word_poset(word.hypotheses);
+    EXPECT_EQ(word.hypotheses.front()->string(), winner);
+  }
+}
+
 // "Harlev" is a name, but "everv" a word whose "y" has lost its tail.
 TEST_F(LanguagePack, AListedWordMayLackTheTailOfALetter) {
   test::ClumpLine worn = test::ClumpLine::of_boxes(

@@ -198,13 +198,14 @@ bool joins_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
 }
 
 // Whether several letters that all classifiers see are one in the reading, which it hardly fits: "Matije" is no
-// "Mafije" with a ligature, and "Attila" no "Athla". Strokes may be an I or an l.
+// "Mafije" with a ligature, and "Attila" no "Athla". Strokes may be an I or an l. In Cyrillic they may be half a "ы".
 bool joins_agreed_letters(const WORD_CH& printed, const WORD_CH& reading) {
+  if (GlobalInfo::lang_isnt_latin()) return false;
   const std::span<const GRPNCH> pieces = printed.pairs();
   const auto is_agreed = [](const GRPNCH& piece) {
-    return piece.choice && piece.choice->length() == 1 &&
-           LANGPACK::class_seg_lp(*piece.choice, piece.group) > min_clear_lp &&
-           (piece.choice->is_any_of(u"Il1") || piece.group->is_agreed(piece.choice->get_ch()));
+    if (!piece.choice || piece.choice->length() != 1) return false;
+    return piece.choice->is_any_of(u"Il1") || (LANGPACK::class_seg_lp(*piece.choice, piece.group) > min_clear_lp &&
+                                               piece.group->is_agreed(piece.choice->get_ch()));
   };
   return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& joined) {
     if (!joined.choice || LANGPACK::class_seg_lp(*joined.choice, joined.group) > -langpack_rank_tolerated_misfit)
