@@ -7,6 +7,7 @@
 #include "engine/model/clump/traced_clump.h"
 #include "host/base/threshold.h"
 #include "host/image/pixels.h"
+#include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
 
@@ -92,6 +93,10 @@ bool CLUMPGRP::has_clear_mark(char16_t letter) const {
 bool CLUMPGRP::is_agreed(char16_t ch, char16_t other) const {
   // Of CSEL's answers. Worn letters that it and PCC both mistake, as a "c" for an "e", begin at 8.
   constexpr int max_distance = 5;
+  constexpr int max_distance_by_zpx = 30;  // clear letters have 15 to 30
+  // Of AMM's answers. For a letter that is new to the page it names the nearest that it has learnt: for a "D" an "O" at
+  // 12, and for a "г" a "т" at 8.
+  constexpr int max_distance_by_page = 4;
   // By so much another answer is worse. In worn print, AMM has an "o" and a "c" within 1 of each other.
   constexpr int min_lead = 5;
   const auto answer = [&](CLASSIFIER_NAME classifier) {
@@ -107,13 +112,17 @@ bool CLUMPGRP::is_agreed(char16_t ch, char16_t other) const {
   const auto has_body_of = [](char16_t a, char16_t b) {
     return ChrUConv2Lower(U2I(a).base) == ChrUConv2Lower(U2I(b).base);
   };
-  // CSEL does not know all marks, and where it does, it does not tell a capital by its size.
-  const CLASS_CH* by_shape = answer(CLASSIFIER_NAME::CSEL);
-  if (by_shape && (ChrUConv2Lower(by_shape->get_ch()) != ChrUConv2Lower(ch) || by_shape->distance > max_distance ||
-                   is_rivalled(*by_shape)))
+  // CSEL does not know all marks, and where it does, it does not tell a capital by its size. Of Greek and Cyrillic
+  // letters it knows only those that are Latin ones, too.
+  const bool is_known_to_csel = is_latin_letter(latin_twin(ch));
+  const CLASS_CH* by_shape = answer(is_known_to_csel ? CLASSIFIER_NAME::CSEL : CLASSIFIER_NAME::ZPX);
+  if (by_shape &&
+      (ChrUConv2Lower(by_shape->get_ch()) != ChrUConv2Lower(ch) ||
+       by_shape->distance > (is_known_to_csel ? max_distance : max_distance_by_zpx) || is_rivalled(*by_shape)))
     return false;
   // To AMM a mark is a few pixels of many.
   const CLASS_CH* by_page = answer(CLASSIFIER_NAME::AMM);
+  if (by_page && by_page->distance > max_distance_by_page) by_page = nullptr;
   if (by_page && (!has_body_of(by_page->get_ch(), ch) || (!has_body_of(ch, other) && is_rivalled(*by_page))))
     return false;
   return by_shape || by_page;

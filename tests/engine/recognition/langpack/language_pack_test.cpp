@@ -287,6 +287,83 @@ TEST_F(LanguagePack, NoListedWordReplacesLettersThatAllClassifiersSee) {
   EXPECT_EQ(word.hypotheses.front()->string(), u"w");
 }
 
+// AMM names the nearest letter that it has learnt, however far.
+TEST_F(LanguagePack, ALetterThatIsNewToThePageIsNoOther) {
+  for (const auto& [distance, winner] : {std::pair{12, u"De"}, {1, u"Oe"}}) {
+    line.word(1).hypotheses.clear();
+    line.group(2).clear_choices();
+    for (const CLASSIFIER_NAME classifier : {CSEL, PCC}) answer(2, classifier, u"D");
+    line.group(2).choices.emplace_back(AMM, distance, u'O');
+    read(u"De", WordSource::TOPCHOICE, -20000)->word_lp = -200000;
+    read(u"Oe", WordSource::SYS_DICT, -150000);
+    model.order_word_poset(line.word(1).hypotheses);
+    EXPECT_EQ(line.word(1).hypotheses.front()->string(), winner);
+  }
+}
+
+// The Russian list has "штанов", and not "Штапов". CSEL does not know these letters.
+TEST_F(LanguagePack, NoListedWordReplacesClearCyrillicLetters) {
+  for (const auto& [by_zpx, winner] : {std::pair(u"п", u"па"), {u"н", u"на"}}) {
+    line.word(1).hypotheses.clear();
+    line.group(2).clear_choices();
+    answer(2, CSEL, u"n");
+    answer(2, PCC, u"п");
+    answer(2, ZPX, by_zpx);
+    read(u"па", WordSource::TOPCHOICE, -20000)->word_lp = -200000;
+    read(u"на", WordSource::SYS_DICT, -230000);
+    model.order_word_poset(line.word(1).hypotheses);
+    EXPECT_EQ(line.word(1).hypotheses.front()->string(), winner);
+  }
+}
+
+// Or "Hillyard" would become "Halyard". Each stroke may as well be an I.
+TEST_F(LanguagePack, NoListedWordJoinsClearStrokes) {
+  for (const auto& [joined_lp, winner] : {std::pair{-240000, u"ll"}, {-100000, u"a"}}) {
+    WORDGRP& word = line.word(1);
+    word.hypotheses.clear();
+    read(u"ll", WordSource::TOPCHOICE, -30000)->word_lp = -200000;
+    CLUMPGRP& joined = *line.group(2).start->join(line.group(3).end);
+    joined.segmentation_lp = 0;
+    WORD_CH& listed = *word.hypotheses.emplace_back();
+    listed.setup(std::vector<GRPNCH>{{&joined, joined.choices.emplace_back(u'a', RCOMB, joined_lp)}});
+    listed.source = WordSource::SYS_DICT;
+    model.order_word_poset(word.hypotheses);
+    EXPECT_EQ(word.hypotheses.front()->string(), winner);
+  }
+}
+
+// Where the "а" of "Вагин" touches the "г", its tail makes a "т" of that, as in "ватин".
+TEST_F(LanguagePack, NoListedWordMovesTheCutBetweenClearLetters) {
+  test::ClumpLine touching =
+      test::ClumpLine::of_boxes({{5, 10, 15, 20}, {16, 10, 18, 20}, {19, 10, 29, 20}}, {20, 10, 5, 25});
+  touching.break_words(10);
+  CLUMPGRP& first = *touching.group(0).start->join(touching.group(1).end);
+  CLUMPGRP& second = *touching.group(1).start->join(touching.group(2).end);
+  WORD_CH_LIST& readings = touching.word(0).hypotheses;
+  const auto read = [&](CLUMPGRP& left, CLUMPGRP& right, char16_t letter, int lp, WordSource source) {
+    left.segmentation_lp = right.segmentation_lp = 0;
+    WORD_CH& reading = *readings.emplace_back();
+    reading.setup(std::vector<GRPNCH>{{&left, left.choices.emplace_back(u'а', RCOMB, 0)},
+                                      {&right, right.choices.emplace_back(letter, RCOMB, lp)}});
+    reading.source = source;
+    return &reading;
+  };
+  for (const CLASSIFIER_NAME classifier : {CSEL, PCC}) {
+    first.choices.emplace_back(u'а', classifier, 0);
+    touching.group(0).choices.emplace_back(u'а', classifier, 0);
+  }
+  for (const CLASSIFIER_NAME classifier : {PCC, ZPX}) touching.group(2).choices.emplace_back(u'г', classifier, 0);
+  for (const auto& [by_shape, winner] : {std::pair(u'г', u"аг"), {u'т', u"ат"}}) {
+    readings.clear();
+    second.clear_choices();
+    second.choices.emplace_back(PCC, 40, by_shape);
+    read(first, touching.group(2), u'г', -20000, WordSource::TOPCHOICE)->word_lp = -200000;
+    read(touching.group(0), second, u'т', -70000, WordSource::SYS_DICT);
+    model.order_word_poset(readings);
+    EXPECT_EQ(readings.front()->string(), winner);
+  }
+}
+
 // "Harlev" is a name, but "everv" a word whose "y" has lost its tail.
 TEST_F(LanguagePack, AListedWordMayLackTheTailOfALetter) {
   test::ClumpLine worn = test::ClumpLine::of_boxes(

@@ -19,6 +19,7 @@
 #include "engine/recognition/core/spacing/letter_row.h"
 #include "engine/recognition/core/spacing/number_gaps.h"
 #include "engine/recognition/core/spacing/tunables.h"
+#include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -365,6 +366,19 @@ const char* rule_for(const MeasuredGap& gap, const PlacedChar& left, const Place
   return rule == rules.end() ? nullptr : rule->name;
 }
 
+// Some faces kern the space itself: in PT Sans, that of ". V" is as narrow as the room beside other letters.
+bool is_kerned_space(const PlacedChar& left, const PlacedChar& right) {
+  // In x-heights. That of ". V" has 0.33, and the gap of "form.Top" up to 0.22. Other capitals than these keep more
+  // room.
+  constexpr double narrowest = 0.28;
+  constexpr std::u16string_view kerned_capitals = u"AJTVWY";
+  const CLUMP* before = left.group->start->previous();
+  const CLUMP* next = right.group->end;
+  return left.choice->is_any_of(u".,") && before && ChrUIsLower(before->first_char()) &&
+         is_one_of(latin_twin(right.choice->get_ch()), kerned_capitals) && next && ChrUIsLower(next->first_char()) &&
+         ink_gap(left, right) >= narrowest * left.group->start->sublines.x_height();
+}
+
 struct SpaceClass {
   CLUMP_SPACE space = CLUMP_SPACE::none;
   const char* rule = nullptr;
@@ -446,6 +460,7 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
   // Old catalogues have few spaces to compare with, and as much room in a "186".
   if ((is_in_text(left) || leaning > 0) && parts_numbers(*gap, left, right))
     return edit.make_definite(left, right, "parts numbers");
+  if (is_kerned_space(left, right)) return edit.make_definite(left, right, "kerned space");
   if (leaning <= -spacing_z_margin || is_even_gap_of_lone_word(left, right)) {
     edit.close_gap(left, right, leaning <= -spacing_z_margin ? "as narrow as a kern" : "even gap of a lone word");
   } else if (leaning > 0 && is_unknown_to_dictionaries(left, right)) {

@@ -156,14 +156,15 @@ bool is_name_without_tail(const WORD_CH& reading, const GRPNCH& letter) {
 }
 
 // Whether all classifiers see a letter that the reading has another one for, or cuts in two: "Ferková" is no "Perková",
-// and "kawi" no "kavvi". Whether a ring or a stroke is a letter or a figure is not for them to say. Nor is it on Greek
-// and Cyrillic pages, where answers are rewritten from one script into the other, and "м" and "т" may both be an "m".
+// and "kawi" no "kavvi". Whether a ring or a stroke is a letter or a figure is not for them to say. On Greek and
+// Cyrillic pages this goes for the letters that Latin lacks, as in "Штапов", which is no "Штанов". The answers for the
+// others are rewritten from one script into the other, and "м" and "т" may both be an "m".
 bool loses_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
-  if (GlobalInfo::lang_isnt_latin()) return false;
   const std::span<const GRPNCH> others = reading.pairs();
   return std::ranges::any_of(printed.pairs(), [&](const GRPNCH& print) {
     if (!print.choice || print.choice->length() != 1 || !ChrUIsAlpha(print.choice->get_ch())) return false;
     const char16_t letter = print.choice->get_ch();
+    if (GlobalInfo::lang_isnt_latin() && is_latin_letter(latin_twin(letter))) return false;
     const auto other =
         std::ranges::find(others, print.group->start, [](const GRPNCH& pair) { return pair.group->start; });
     if (other == others.end() || !other->choice) return false;
@@ -198,13 +199,14 @@ bool joins_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
 }
 
 // Whether several letters that all classifiers see are one in the reading, which it hardly fits: "Matije" is no
-// "Mafije" with a ligature, and "Attila" no "Athla". Strokes may be an I or an l.
+// "Mafije" with a ligature, and "Attila" no "Athla". Strokes may be an I or an l. In Cyrillic they may be half a "ы".
 bool joins_agreed_letters(const WORD_CH& printed, const WORD_CH& reading) {
+  if (GlobalInfo::lang_isnt_latin()) return false;
   const std::span<const GRPNCH> pieces = printed.pairs();
   const auto is_agreed = [](const GRPNCH& piece) {
-    return piece.choice && piece.choice->length() == 1 &&
-           LANGPACK::class_seg_lp(*piece.choice, piece.group) > min_clear_lp &&
-           (piece.choice->is_any_of(u"Il1") || piece.group->is_agreed(piece.choice->get_ch()));
+    if (!piece.choice || piece.choice->length() != 1) return false;
+    return piece.choice->is_any_of(u"Il1") || (LANGPACK::class_seg_lp(*piece.choice, piece.group) > min_clear_lp &&
+                                               piece.group->is_agreed(piece.choice->get_ch()));
   };
   return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& joined) {
     if (!joined.choice || LANGPACK::class_seg_lp(*joined.choice, joined.group) > -langpack_rank_tolerated_misfit)
@@ -215,6 +217,30 @@ bool joins_agreed_letters(const WORD_CH& printed, const WORD_CH& reading) {
         std::find_if(first, pieces.end(), [&](const GRPNCH& piece) { return piece.group->end == joined.group->end; });
     return first != last && last != pieces.end() && std::all_of(first, last + 1, is_agreed);
   });
+}
+
+// Whether the reading parts two touching letters elsewhere than between those that all classifiers see, so that a piece
+// does not look like its letter: "Вагин", where the "а" touches the "г", is no "Ватин".
+bool moves_cut(const WORD_CH& printed, const WORD_CH& reading) {
+  const std::span<const GRPNCH> prints = printed.pairs();
+  const std::span<const GRPNCH> others = reading.pairs();
+  if (prints.size() != others.size()) return false;
+  const auto is_agreed = [](const GRPNCH& pair) {
+    return pair.choice && pair.choice->length() == 1 && pair.group->is_agreed(pair.choice->get_ch());
+  };
+  const auto looks_like_its_letter = [](const GRPNCH& pair) {
+    const CLASS_CH* first = pair.group->first_choice_of(CLASSIFIER_NAME::PCC);
+    return first && pair.choice && *first == *pair.choice;
+  };
+  for (std::size_t at = 1; at < prints.size(); ++at) {
+    const bool is_moved = prints[at - 1].group->start == others[at - 1].group->start &&
+                          prints[at].group->start != others[at].group->start &&
+                          prints[at].group->end == others[at].group->end;
+    if (is_moved && std::ranges::all_of(prints.subspan(at - 1, 2), is_agreed) &&
+        !std::ranges::all_of(others.subspan(at - 1, 2), looks_like_its_letter))
+      return true;
+  }
+  return false;
 }
 
 bool is_out_of_line(const GRPNCH& pair) { return pair.choice->flag(CLASS_CH_FLAGS::bad_sublines); }
@@ -270,7 +296,7 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   if (is_number && joins_clear_characters(printed, reading)) return true;
   if (shape_of(reading.string()) == shape_of(printed.string())) return puts_five_for_clear_s(printed, reading);
   if (has_clearer_marks(printed, reading) || loses_agreed_letter(printed, reading) ||
-      joins_agreed_letter(printed, reading) || joins_agreed_letters(printed, reading) ||
+      joins_agreed_letter(printed, reading) || joins_agreed_letters(printed, reading) || moves_cut(printed, reading) ||
       strays_from_line(printed, reading))
     return true;
   if (!is_clear_where_it_differs(printed, reading)) return false;
