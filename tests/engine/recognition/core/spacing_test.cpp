@@ -112,6 +112,7 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
       {u"ab cdef", {2, 2, 2, 14, 2}, "abcd?ef"},
       {u"ab7d", {2, 14, 2}, "ab 7d"},
       {u"R R2Y", {7, 2, 2}, "RR2Y"},
+      {u"DIN A4", {2, 2, 7, 2}, "DIN A4"},
       {u"2345", {2, 4, 2}, "2345"},
       {u"2345", {2, 6, 2}, "23 45"},
       {u"3 . 54", {2, 2, 2}, "3.54"},
