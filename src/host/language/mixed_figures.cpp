@@ -66,7 +66,7 @@ class MixedFigures {
     for (std::size_t i = start; i < end; ++i) {
       if (text_[i] == u'3' && is_between_letters(i, start, end)) text_[i] = u'З';
     }
-    if (is_second_of_three_names(start, end)) text_[start] = u'З';
+    if (text_[start] == u'3' && is_initial(start)) text_[start] = u'З';
     if (text_[start] == u'3' && end - start > 1) read_as_letter(start, end);
   }
 
@@ -116,12 +116,39 @@ class MixedFigures {
     return box.bottom - before.bottom > shift || (before.bottom - box.bottom > shift && before.top - box.top > shift);
   }
 
-  // As in "(Іваненко 3. К., Козак О. Т.)".
-  bool is_second_of_three_names(std::size_t start, std::size_t end) const {
-    const std::u16string_view after = std::u16string_view(text_).substr(end);
-    return end - start == 1 && text_[start] == u'3' && start > 1 && text_[start - 1] == u' ' &&
-           ChrUIsLower(text_[start - 2]) && after.size() > 4 && after.starts_with(u". ") && ChrUIsUpper(after[2]) &&
-           after[3] == u'.' && is_one_of(after[4], u",;)");
+  // The word or initial that begins or ends there, with its point. A space before or behind it is left out.
+  std::u16string_view part_from(std::size_t start) const {
+    if (start < text_.size() && text_[start] == u' ') ++start;
+    const std::size_t end = std::min(text_.find_first_of(u" .\n"sv, start), text_.size());
+    return std::u16string_view(text_).substr(std::min(start, end),
+                                             end - start + (end < text_.size() && text_[end] == u'.'));
+  }
+  std::u16string_view part_up_to(std::size_t end) const {
+    if (end > 0 && text_[end - 1] == u' ') --end;
+    const std::size_t before = end < 2 ? text_.npos : text_.find_last_of(u" .(\n"sv, end - 2);
+    const std::size_t start = before == text_.npos ? 0 : before + 1;
+    return std::u16string_view(text_).substr(start, end - start);
+  }
+
+  // Two initials stand behind a surname, as in "Іваненко 3. К., Козак О. 3.", or between a small word and a surname, as
+  // in "врач 3. К. Козак". The 3 of "Ткач О. О. 3. Козак" and "Глава 3. О. К. Козак" is a number.
+  bool is_initial(std::size_t at) const {
+    const auto is_other = [](std::u16string_view part) {
+      return part.size() == 2 && ChrUIsUpper(part.front()) && part.back() == u'.';
+    };
+    if (at == 0 || text_[at - 1] != u' ' || at + 1 == text_.size() || text_[at + 1] != u'.') return false;
+    std::u16string_view before = part_up_to(at);
+    std::u16string_view behind = part_from(at + 2);
+    if (is_other(behind)) {
+      behind = part_from(behind.data() + behind.size() - text_.data());
+    } else if (is_other(before)) {
+      before = part_up_to(before.data() - text_.data());
+    } else {
+      return false;
+    }
+    if (before.empty() || !ChrUIsLower(before.back())) return false;
+    const bool precedes_capital = !behind.empty() && ChrUIsUpper(behind.front());
+    return ChrUIsUpper(before.front()) ? !precedes_capital : precedes_capital && !is_other(behind);
   }
 
   // "3а" for "За". No list has all names, but a long word does not follow its number without a space: "3имин".

@@ -77,6 +77,21 @@ TEST(RemovalAcceptance, ADashThatTouchesAFigureIsNoLine) {
   }
 }
 
+// A rule above a number rises above the characters beside it.
+TEST(RemovalAcceptance, TheJoinedBarsOfCapitalsAreNoLine) {
+  const I2BOX bar(20, 4, 80, 8);
+  const std::vector<I2BOX> stems{{33, 8, 38, 40}, {63, 8, 68, 40}};
+  for (const int top_of_next : {4, 12}) {
+    std::vector<I2BOX> ink{{0, top_of_next, 16, 40}, bar};
+    ink.insert(ink.end(), stems.begin(), stems.end());
+    OutlineTree word(pixels_from_boxes(90, 44, ink));
+    CutPieces cut;
+    cut.strokes.push_back(rectangle_outline(bar));
+    for (const I2BOX& stem : stems) cut.remains.push_back(rectangle_outline(stem));
+    EXPECT_EQ(line_removal_failed(word.outline(1), cut, {}), top_of_next == bar.top);
+  }
+}
+
 // Heavy letters touch with their feet. An underline that runs through them is whole in at least one row.
 TEST(RemovalAcceptance, ARowOfSerifsIsNoUnderline) {
   const std::vector<I2BOX> stems{{4, 0, 10, 24}, {34, 0, 40, 24}, {80, 0, 86, 24}};

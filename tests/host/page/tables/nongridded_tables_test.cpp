@@ -503,6 +503,7 @@ TEST(NongriddedTables, BoldHeadingsStandOverRowsListsOfPhrasesOrEntriesOfACatalo
       {{u"What went well", u"Sales up by 12%", u"Two new shops"},
        {u"What did not", u"Late in May", u"The site was slow"},
        false},
+      {{u"Plus", u"• Cheap", u"• Light to", u"carry"}, {u"Minus", u"• Bends in", u"the sun", u"• Stains"}, false},
       {{u"Spade", u"It digs. It has an ash grip.", u"12.50"},
        {u"Fork", u"Best for dry and hard soil.", u"9.95 each"},
        false}};

@@ -91,18 +91,32 @@ bool is_row_of_serifs(const POLY_BASE& outline, const CutPieces& cut) {
   });
 }
 
-// A dash that touches a figure passes for a line, and "44–6" would lose it. Lines that strike out or underline a word
-// are longer than that or run below it.
-bool is_dash_beside_figure(const POLY_BASE& outline, const CutPieces& cut) {
+bool is_as_high_as_neighbour(const POLY_BASE& outline) {
+  constexpr double widest_gap = 0.5;  // in heights, as is the next
+  constexpr double max_shift = 0.08;
+  if (!outline.parent) return false;
+  const I2BOX& own = outline.box;
+  return std::ranges::any_of(outline.parent->children, [&](const POLY_BASE& other) {
+    const int gap = std::max(other.box.left - own.right, own.left - other.box.right);
+    const int shift = std::max(std::abs(other.box.top - own.top), std::abs(other.box.bottom - own.bottom));
+    return gap >= 0 && gap < widest_gap * own.height() && shift <= max_shift * own.height();
+  });
+}
+
+// A dash that touches a figure passes for a line, and "44–6" would lose it, as would "COMMITTEE" the bars of its T's
+// where they touch. Lines that strike out or underline a word are longer than that or run below it, and one above a sum
+// rises above the characters beside it.
+bool is_part_of_characters(const POLY_BASE& outline, const CutPieces& cut) {
   constexpr double widest = 3;      // in heights
-  constexpr double highest = 0.35;  // both as shares of the height
+  constexpr double highest = 0.35;  // of a dash; both as shares of the height
   constexpr double lowest = 0.73;   // the underline of "my" may be at 0.78
   const I2BOX& box = outline.box;
   const double height = box.height();
   if (height > max_text_height || box.width() > widest * height || cut.strokes.empty()) return false;
   return std::ranges::all_of(cut.strokes, [&](const POLY_BASE& stroke) {
     const double place = (stroke.box.centre_y() - box.top) / height;
-    return stroke.box.width() > stroke.box.height() && place > highest && place < lowest;
+    return stroke.box.width() > stroke.box.height() && place < lowest &&
+           (place > highest || is_as_high_as_neighbour(outline));
   });
 }
 
@@ -120,7 +134,7 @@ bool line_removal_failed(const POLY_BASE& outline, const CutPieces& cut, LineMod
       pieces_outside_outline_box(outline.box, cut.strokes, steps_after)) {
     return true;
   }
-  if (is_dash_beside_figure(outline, cut) || is_row_of_serifs(outline, cut)) return true;
+  if (is_part_of_characters(outline, cut) || is_row_of_serifs(outline, cut)) return true;
   if (modes.has(LineMode::palette)) return false;
   return takes_paper_for_ink(outline, cut) || exceeds_share(steps_before, steps_after, touchline_removal_max_shrink) ||
          exceeds_share(steps_after, steps_before, touchline_removal_max_growth);

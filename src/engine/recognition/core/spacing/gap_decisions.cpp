@@ -110,9 +110,11 @@ bool is_beside_overhang(const PlacedChar& left, const PlacedChar& right) {
 // space to compare that with.
 bool is_inside_lone_code(const MeasuredGap&, const PlacedChar& left, const PlacedChar& right) {
   constexpr double narrowest_space = 0.4;  // in x-heights
+  const CLUMP* before = left.group->start->previous();
   const CLUMP* next = right.group->end;
-  return !is_in_text(left) && ChrUIsUpper(left.choice->get_ch()) && ChrUIsUpper(right.choice->get_ch()) && next &&
-         !next->is_space() && ChrUIsDigit(next->first_char()) &&
+  const bool begins_word = !before || before->is_space();  // unlike the R of "PAPER A4"
+  return !is_in_text(left) && begins_word && ChrUIsUpper(left.choice->get_ch()) &&
+         ChrUIsUpper(right.choice->get_ch()) && next && !next->is_space() && ChrUIsDigit(next->first_char()) &&
          ink_gap(left, right) < narrowest_space * left.group->start->sublines.x_height();
 }
 

@@ -48,10 +48,14 @@ bool BlockColumn::holds_facts() const {
   return numbers >= min_share * entries && numbers <= (1 - min_share) * entries;
 }
 
-bool BlockColumn::holds_list() const {
+bool BlockColumn::has_bullets() const {
+  constexpr double min_share = 0.3;  // long entries go on in lines without one
   const auto has_bullet = [](const TextPiece* piece) { return is_one_of(piece->text.front(), u"•·▪■□○●◦*-–"); };
-  return share(has_bullet) >= min_label_share ||
-         std::ranges::is_sorted(pieces, {},
+  return pieces.size() > 1 && share(has_bullet) >= min_share;
+}
+
+bool BlockColumn::is_in_order() const {
+  return std::ranges::is_sorted(pieces, {},
                                 [](const TextPiece* piece) -> const std::u16string& { return piece->text; });
 }
 

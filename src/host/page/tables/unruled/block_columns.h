@@ -27,8 +27,9 @@ struct BlockColumn {
   // Some are numbers and others words, as where "Owner" and "Doors" each have their value. The column of a table is all
   // of one kind.
   bool holds_facts() const;
-  // Entries with bullets or in alphabetical order, which are read down the column.
-  bool holds_list() const;
+  // Lists with bullets are read down the column, and so are those in alphabetical order.
+  bool has_bullets() const;
+  bool is_in_order() const;
   // A word, a comma and page numbers, which may be most of the entry.
   bool holds_index_entries() const;
   // Prose in capitals, or with many of them, is known only by its full lines.

@@ -162,13 +162,13 @@ bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, st
   if (ruled || columns[0].holds_labels() || has_bold_labels(columns)) return true;
   if (columns.size() > 2 && has_numbers_in_some(columns)) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
-  if (are_lists_of_phrases(columns)) return false;
+  if (are_lists_of_phrases(columns) || std::ranges::all_of(columns, &BlockColumn::has_bullets)) return false;
   if (has_bold_heading(block, columns)) return true;
   // The last lines of a justified paragraph, beside a heading and below the date of a newsletter, have wide gaps too.
   const auto has_one_piece = [](const BlockColumn& column) { return column.pieces.size() == 1; };
   if (columns.size() != 2) return !has_even_pitch(columns) && std::ranges::none_of(columns, has_one_piece);
   const int least = columns[0].share(is_label) == 1 ? min_table_rows : min_rows_of_two_texts;
-  return rows >= least && !std::ranges::all_of(columns, &BlockColumn::holds_list);
+  return rows >= least && !std::ranges::all_of(columns, &BlockColumn::is_in_order);
 }
 
 // The value runs along the rule under it, and the label beside it does not.

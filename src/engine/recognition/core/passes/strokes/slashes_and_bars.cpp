@@ -117,6 +117,26 @@ bool is_slash_among_strokes(const GRPNCH& pair) {
   return course && course->lean >= min_lean;
 }
 
+// The slash of a common bold or narrow sans serif leans by 0.16 to 0.23 and has the very shape of an italic "I". But
+// where no word of the page is in italics, hardly any letter is. In serif type all slashes lean more.
+bool is_only_leaning_stroke(const WORDGRP& word, const GRPNCH& pair) {
+  constexpr double min_lean = 0.14;
+  if (!pair.group || !pair.choice || !pair.choice->is_any_of(upright_strokes)) return false;
+  if (std::ranges::none_of(pair.group->choices, [](const CLASS_CH& choice) { return choice.is(u'/'); })) return false;
+  const POLY_REGN* region = word.first_break->line->region;
+  const bool has_serifs = region && font_mgr.font_serifness(region->main_font) > 0;
+  const std::optional<Course> course = has_serifs ? std::nullopt : course_of(*pair.group);
+  return course && course->lean >= min_lean;
+}
+
+// A word beside such a slash may pass for one in italics, but none of its own letters leans.
+bool is_in_italics(const WORDGRP& word, const WORD_CH& reading) {
+  return word.flag(WORDGRP_FLAGS::italic) && std::ranges::any_of(reading.pairs(), [](const GRPNCH& pair) {
+           return pair.group && pair.choice && ChrUIsAlpha(pair.choice->get_ch()) &&
+                  !pair.choice->is_any_of(upright_strokes) && pair.group->start->evaluate_italic_vect().x != 0;
+         });
+}
+
 std::u16string_view slash_for(const GRPNCH& stroke, double slant) {
   constexpr double min_backward_lean = 0.05;  // upright letters may stand in an italic word
   if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(u"Il1|")) return {};
@@ -187,6 +207,10 @@ bool is_bar(const GRPNCH& stroke, bool is_italic) {
 }
 
 void restore_slashes_and_bars(const CorePage& page) {
+  bool has_italics = false;
+  for_each_reading(page.regions, [&](const WORDGRP& word, const WORD_CH& reading) {
+    has_italics = has_italics || is_in_italics(word, reading);
+  });
   for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
     const std::optional<double> slant = slant_of(word);
@@ -198,7 +222,8 @@ void restore_slashes_and_bars(const CorePage& page) {
     for (GRPNCH& pair : pairs) {
       const bool may_be_letter = is_plain_word && pair.choice && ChrUIsAlpha(pair.choice->get_ch());
       if (is_bar(pair, !slant || *slant > 0) && (!may_be_letter || is_bar_in_word(pair))) read_as(u"|", pair, reading);
-      if ((has_only_strokes && is_slash_among_strokes(pair)) || (slant && is_clear_slash(pair, *slant)))
+      if ((has_only_strokes && is_slash_among_strokes(pair)) || (slant && is_clear_slash(pair, *slant)) ||
+          (pairs.size() == 1 && !has_italics && is_only_leaning_stroke(word, pair)))
         read_as(u"/", pair, reading);
       if (!slant || !has_other_letters || is_plain_word || is_numeral || ends_word(pairs, pair)) continue;
       const std::u16string_view slash = slash_for(pair, *slant);
