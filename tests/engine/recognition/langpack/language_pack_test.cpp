@@ -246,7 +246,7 @@ TEST_F(LanguagePack, BetweenWordsOfLikeWorthTheLettersDecide) {
   }
 }
 
-// The list has "Perková", and not "Ferková".
+// The list has "Plums", and not "Flums".
 TEST_F(LanguagePack, NoListedWordReplacesLettersThatAllClassifiersSee) {
   const struct {
     std::u16string_view csel, pcc, amm, winner;

@@ -155,7 +155,7 @@ bool is_name_without_tail(const WORD_CH& reading, const GRPNCH& letter) {
   return ChrUIsUpper(reading.string().front()) && lacks_tail(letter);
 }
 
-// Whether all classifiers see a letter that the reading has another one for, or cuts in two: "Ferková" is no "Perková",
+// Whether all classifiers see a letter that the reading has another one for, or cuts in two: "Flums" is no "Plums",
 // and "kawi" no "kavvi". Whether a ring or a stroke is a letter or a figure is not for them to say. On Greek and
 // Cyrillic pages this goes for the letters that Latin lacks, as in "Штапов", which is no "Штанов". The answers for the
 // others are rewritten from one script into the other, and "м" and "т" may both be an "m".
@@ -198,8 +198,8 @@ bool joins_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
-// Whether several letters that all classifiers see are one in the reading, which it hardly fits: "Matije" is no
-// "Mafije" with a ligature, and "Attila" no "Athla". Strokes may be an I or an l. In Cyrillic they may be half a "ы".
+// Whether several letters that all classifiers see are one in the reading, which it hardly fits: "Attila" is no
+// "Athla". Strokes may be an I or an l. In Cyrillic they may be half a "ы".
 bool joins_agreed_letters(const WORD_CH& printed, const WORD_CH& reading) {
   if (GlobalInfo::lang_isnt_latin()) return false;
   const std::span<const GRPNCH> pieces = printed.pairs();
@@ -380,7 +380,7 @@ bool joins_ligatures(const WORD_CH& reading, const WORD_CH& cut) {
   return at == pieces.size();
 }
 
-// The first "æ" of a page is new to it, and its halves fit better: "Kærvej" would become "Kaervej", and "июл." "инэл.".
+// The first "æ" of a page is new to it, and its halves fit better: "Lærdal" would become "Laerdal", and "июл." "инэл.".
 void put_ligatures_first(RankValues& values) {
   const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
   if (best == values.end()) return;
