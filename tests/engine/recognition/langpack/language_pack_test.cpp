@@ -364,7 +364,7 @@ TEST_F(LanguagePack, NoListedWordMovesTheCutBetweenClearLetters) {
   }
 }
 
-// "Harlev" is a name, but "everv" a word whose "y" has lost its tail.
+// "Kalev" is a name, but "everv" a word whose "y" has lost its tail.
 TEST_F(LanguagePack, AListedWordMayLackTheTailOfALetter) {
   test::ClumpLine worn = test::ClumpLine::of_boxes(
       {{5, 10, 15, 20}, {17, 10, 27, 20}, {29, 10, 39, 20}, {41, 10, 51, 20}, {53, 10, 63, 20}}, {20, 10, 5, 25});

@@ -140,7 +140,7 @@ bool lacks_tail(const GRPNCH& pair) {
   return detail.has(SublineDetail::expects_descender) && detail.has(SublineDetail::bottom_too_high);
 }
 
-// On a worn page all classifiers may see a "v" for a "y" without its tail: "nearlv". But "Harlev" is a name, and "prev"
+// On a worn page all classifiers may see a "v" for a "y" without its tail: "nearlv". But "Kalev" is a name, and "prev"
 // is short for something.
 bool is_word_that_lost_tail(const WORD_CH& reading, const GRPNCH& letter) {
   constexpr std::size_t min_length = 5;
@@ -149,7 +149,7 @@ bool is_word_that_lost_tail(const WORD_CH& reading, const GRPNCH& letter) {
          lacks_tail(letter);
 }
 
-// CSEL does not see how far a letter reaches down. To it a clear "v" may as well be a "y", and "Harlev" and "Harley"
+// CSEL does not see how far a letter reaches down. To it a clear "v" may as well be a "y", and "Kalev" and "Kaley"
 // are both names.
 bool is_name_without_tail(const WORD_CH& reading, const GRPNCH& letter) {
   return ChrUIsUpper(reading.string().front()) && lacks_tail(letter);
