@@ -240,6 +240,12 @@ void lower_x_high_cyrillic(CLASS_CH& answer, const CLUMPGRP& group, CLASSIFIER_N
   answer.set_subline_flag(group);
 }
 
+// To ZPX, which knows them as "1/4", a worn 1 may look a little like one: "0.17" would become "0.¼7".
+bool is_stroke_for_fraction(const CLASS_CH& answer, const CLUMPGRP& group) {
+  constexpr int fraction_length = 3;
+  return 3 * group.box.width() < group.box.height() && answer.length() == fraction_length && answer.get_ch(1) == u'/';
+}
+
 // In a row of nothing else, a dash has no line to stand in, and could as well be an underscore or a squeezed "=".
 void take_for_dash(CLASS_CH& answer, const CLUMPGRP& group) {
   if (group.clump_count > 1) return reject(answer);
@@ -261,6 +267,7 @@ CLASS_CH_LIST corrected_answers(CLASS_CH_LIST answers, const CLUMPGRP& group, CL
 
   Corrector corrector(answers, group, classifier);
   while (std::unique_ptr<CLASS_CH> answer = answers.pop_front()) {
+    if (is_stroke_for_fraction(*answer, group)) continue;
     if (answer->length() == 1) corrector.correct(*answer);
     answer->set_subline_flag(group);
     map_to_page_script(*answer);
