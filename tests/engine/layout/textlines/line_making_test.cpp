@@ -7,6 +7,7 @@
 #include "engine/layout/textlines/baselines/baseline_fit.h"
 #include "engine/layout/textlines/grid/broken_line_search.h"
 #include "engine/layout/textlines/making/clump_scan.h"
+#include "engine/layout/textlines/making/colon_columns.h"
 #include "engine/layout/textlines/making/interlopers.h"
 #include "engine/layout/textlines/making/line_merging.h"
 #include "engine/layout/textlines/making/row_order.h"
@@ -122,6 +123,18 @@ TEST(LineMaking, RowsAreReadFromLeftToRight) {
   std::vector<double> baselines;
   for (const BK_LINE& line : bk_lines(region.textlines)) baselines.push_back(std::round(line.bottom_offset));
   EXPECT_EQ(baselines, (std::vector<double>{100, 96, 150, 147}));
+}
+
+TEST(LineMaking, TheDotsOfAColonStayTogetherWithoutALetterBesideThem) {
+  for (const auto& [tops, marks] : {std::pair(std::vector{100, 114, 150, 164, 200, 214}, 3),
+                                    {{100, 114}, 1},
+                                    {{100, 150, 200, 250}, 4},
+                                    {{100, 120, 140, 160}, 4}}) {
+    POLY_REGN column({0, 0, 20, 300});
+    for (const int top : tops) column.clumps.push_back(box_clump({5, top, 9, top + 4}));
+    join_colons_of_column(column);
+    EXPECT_EQ(column.clumps.size(), marks) << tops.size();
+  }
 }
 
 TEST(LineMaking, MarksCloseUnderALineGoWithItUnlessTheyStandForNothing) {
