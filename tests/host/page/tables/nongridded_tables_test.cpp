@@ -110,6 +110,23 @@ TEST(NongriddedTables, ASumGoesWithItsLabelWhereverTheReceiptPutsIt) {
   EXPECT_THAT(parts.found(), testing::HasSubstr("{SUM OF ALL GOODS SOLD HERE|5.55/"));
 }
 
+TEST(NongriddedTables, SumsStayInLineWhereTheReceiptLeansALittle) {
+  ColumnPage receipt;
+  receipt.lines(100, {{100, u"TEA"}, {150, u"RYE BREAD"}, {200, u"BUTTER"}, {250, u"SALT"}, {300, u"OATS"}})
+      .lines(500, {{353, u"TOTAL"}, {403, u"TAX"}, {453, u"CASH"}, {503, u"CHANGE"}, {553, u"POINTS"}})
+      .lines(900, {{112, u"3.10"},
+                   {162, u"2.45"},
+                   {212, u"2.20"},
+                   {262, u"0.95"},
+                   {312, u"1.30"},
+                   {359, u"10.00"},
+                   {409, u"0.60"},
+                   {459, u"20.00"},
+                   {509, u"10.00"},
+                   {559, u"12"}});
+  EXPECT_THAT(receipt.found(), testing::HasSubstr("TOTAL|10.00"));
+}
+
 TEST(NongriddedTables, NotesGoWithTheParagraphsTheyStandBeside) {
   const std::initializer_list<std::pair<int, std::u16string_view>> items{
       {100, u"THE CAR PARK IS CLOSED FOR REPAIRS UNTIL"},

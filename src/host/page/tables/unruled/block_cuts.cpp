@@ -121,6 +121,26 @@ bool begins_section(const TableBlock& block, std::size_t index, std::span<const 
          in_next_list < std::ssize(row);
 }
 
+// From a piece to the one beyond the gutter, in sizes.
+struct Step {
+  double drop;
+  double distance;
+};
+
+double usual_slope(const std::vector<Step>& steps) {
+  std::vector<double> slopes;
+  for (const Step& step : steps) slopes.push_back(step.drop / std::max(step.distance, 1.0));
+  return median_of(std::move(slopes));
+}
+
+std::ptrdiff_t count_in_step(const std::vector<Step>& steps, double slope) {
+  const auto rest_of = [&](const Step& step) { return step.drop - slope * step.distance; };
+  std::vector<double> rests;
+  std::ranges::transform(steps, std::back_inserter(rests), rest_of);
+  const double usual = median_of(rests);
+  return std::ranges::count_if(rests, [&](double rest) { return std::abs(rest - usual) <= aligned_baselines; });
+}
+
 }  // namespace
 
 TableBlock side_of(const TableBlock& block, int cut, bool left) {
@@ -167,9 +187,10 @@ std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> f
   return lists;
 }
 
+// Where the page leans a little, the prices drop further below the items than below the sums, which stand closer.
 std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters) {
   for (const int gutter : gutters) {
-    std::vector<double> steps;  // down from left to right, in sizes
+    std::vector<Step> steps;
     int interleaved = 0;
     int beside_wrap = 0;
     for (std::size_t i = 0; i < block.size(); ++i) {
@@ -185,14 +206,12 @@ std::optional<int> unrelated_columns(const TableBlock& block, std::span<const in
       const auto drop_of = [&](const TextPiece* piece) { return piece->baseline - right[-1]->baseline; };
       const TextPiece* level = *std::ranges::min_element(
           right, line.end(), {}, [&](const TextPiece* piece) { return std::abs(drop_of(piece)); });
-      steps.push_back(drop_of(level) / static_cast<double>(level->size));
+      steps.push_back({drop_of(level) / static_cast<double>(level->size),
+                       static_cast<double>(level->box.centre_x() - right[-1]->box.centre_x()) / level->size});
     }
     const int meetings = static_cast<int>(steps.size()) + interleaved;
     if (steps.empty() || meetings < min_lines_out_of_step) continue;
-    std::ranges::sort(steps);
-    const double usual = steps[steps.size() / 2];
-    const auto in_step =
-        std::ranges::count_if(steps, [&](double step) { return std::abs(step - usual) <= aligned_baselines; });
+    const std::ptrdiff_t in_step = std::max(count_in_step(steps, 0), count_in_step(steps, usual_slope(steps)));
     if (2 * (in_step + beside_wrap) <= meetings + beside_wrap) return gutter;
   }
   return {};
