@@ -125,7 +125,7 @@ class MixedFigures {
   }
 
   // One of two behind a surname, as in "Іваненко 3. К., Козак О. 3.". Where text goes on, as in "Глава 3. О. К. Козак",
-  // "было 3. О. Козак" and "Вариант 3. А. 5 см", the 3 may as well be a number.
+  // "было 3. О. Козак" and "Вариант 3. А. 5 см", the 3 may as well be a number, and in "Том 3. М., 1985" it is one.
   bool is_initial(std::size_t at) const {
     constexpr std::size_t length = 2;  // with its point
     const auto is_other = [](std::u16string_view part) {
@@ -142,7 +142,8 @@ class MixedFigures {
       behind.remove_prefix(length);
     }
     const bool follows_surname = !before.empty() && ChrUIsUpper(before.front()) && ChrUIsLower(before.back());
-    return follows_surname && (behind.empty() || is_one_of(behind.front(), u",;)\n"));
+    const bool precedes_year = behind.starts_with(u", ") && behind.size() > 2 && ChrUIsDigit(behind[2]);
+    return follows_surname && !precedes_year && (behind.empty() || is_one_of(behind.front(), u",;)\n"));
   }
 
   // "3а" for "За". No list has all names, but a long word does not follow its number without a space: "3имин".
