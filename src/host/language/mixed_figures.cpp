@@ -116,13 +116,7 @@ class MixedFigures {
     return box.bottom - before.bottom > shift || (before.bottom - box.bottom > shift && before.top - box.top > shift);
   }
 
-  // The word or initial that begins or ends there, with its point. A space before or behind it is left out.
-  std::u16string_view part_from(std::size_t start) const {
-    if (start < text_.size() && text_[start] == u' ') ++start;
-    const std::size_t end = std::min(text_.find_first_of(u" .\n"sv, start), text_.size());
-    return std::u16string_view(text_).substr(std::min(start, end),
-                                             end - start + (end < text_.size() && text_[end] == u'.'));
-  }
+  // The word or initial that ends there, with its point but without a space behind it.
   std::u16string_view part_up_to(std::size_t end) const {
     if (end > 0 && text_[end - 1] == u' ') --end;
     const std::size_t before = end < 2 ? text_.npos : text_.find_last_of(u" .(\n"sv, end - 2);
@@ -130,25 +124,26 @@ class MixedFigures {
     return std::u16string_view(text_).substr(start, end - start);
   }
 
-  // Two initials stand behind a surname, as in "Іваненко 3. К., Козак О. 3.", or between a small word and a surname, as
-  // in "врач 3. К. Козак". The 3 of "Ткач О. О. 3. Козак" and "Глава 3. О. К. Козак" is a number.
+  // One of two behind a surname, as in "Іваненко 3. К., Козак О. 3.". Where text goes on, as in "Глава 3. О. К. Козак",
+  // "было 3. О. Козак" and "Вариант 3. А. 5 см", the 3 may as well be a number, and in "Том 3. М., 1985" it is one.
   bool is_initial(std::size_t at) const {
+    constexpr std::size_t length = 2;  // with its point
     const auto is_other = [](std::u16string_view part) {
-      return part.size() == 2 && ChrUIsUpper(part.front()) && part.back() == u'.';
+      return part.size() == length && ChrUIsUpper(part.front()) && part.back() == u'.';
     };
     if (at == 0 || text_[at - 1] != u' ' || at + 1 == text_.size() || text_[at + 1] != u'.') return false;
     std::u16string_view before = part_up_to(at);
-    std::u16string_view behind = part_from(at + 2);
-    if (is_other(behind)) {
-      behind = part_from(behind.data() + behind.size() - text_.data());
-    } else if (is_other(before)) {
+    std::u16string_view behind = std::u16string_view(text_).substr(at + length);
+    if (is_other(before)) {
       before = part_up_to(before.data() - text_.data());
     } else {
-      return false;
+      if (behind.starts_with(u' ')) behind.remove_prefix(1);
+      if (!is_other(behind.substr(0, length))) return false;
+      behind.remove_prefix(length);
     }
-    if (before.empty() || !ChrUIsLower(before.back())) return false;
-    const bool precedes_capital = !behind.empty() && ChrUIsUpper(behind.front());
-    return ChrUIsUpper(before.front()) ? !precedes_capital : precedes_capital && !is_other(behind);
+    const bool follows_surname = !before.empty() && ChrUIsUpper(before.front()) && ChrUIsLower(before.back());
+    const bool precedes_year = behind.starts_with(u", ") && behind.size() > 2 && ChrUIsDigit(behind[2]);
+    return follows_surname && !precedes_year && (behind.empty() || is_one_of(behind.front(), u",;)\n"));
   }
 
   // "3а" for "За". No list has all names, but a long word does not follow its number without a space: "3имин".

@@ -204,6 +204,21 @@ TEST(Slashes, AreStrokesThatLean) {
   }
 }
 
+// A slash that leans no more than an "I" in italics is higher.
+TEST(Slashes, StandAloneAndAboveTheCapitals) {
+  for (const auto& [cap_line, expected] : {std::pair(14, u"/"), {10, u"I"}}) {
+    std::vector<I2BOX> boxes;
+    for (int part = 0; part < 5; ++part) boxes.emplace_back(8 + part, 26 - 4 * part, 11 + part, 30 - 4 * part);
+    Lattice line(u"I", boxes);
+    line.clump(0).sublines = {30, 18, cap_line, 36};
+    insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::CSEL, 10, u'/'), line.group(0).choices);
+    choose_first_choices(line);
+    POLY_BASE_ILIST regions = line.regions();
+    restore_slashes_and_bars(CorePage(regions));
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
 // In bold print PCC may see a 1 in it.
 TEST(Slashes, LeanBetweenUprightFigures) {
   for (const auto& [step, expected] : {std::pair(0, u"29125"), {1, u"29/25"}}) {

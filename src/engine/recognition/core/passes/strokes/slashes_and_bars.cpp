@@ -117,11 +117,13 @@ bool is_slash_among_strokes(const GRPNCH& pair) {
   return course && course->lean >= min_lean;
 }
 
-// The slash of a common bold or narrow sans serif leans by 0.16 to 0.23 and has the very shape of an italic "I". But
-// where no word of the page is in italics, hardly any letter is. In serif type all slashes lean more.
+// The slash of a common bold sans serif leans by 0.16 to 0.2 and has the very shape of an italic "I", but is higher
+// than the capitals. In worn print an "I" may be, too, but hardly where no word of the page is in italics. In serif
+// type all slashes lean more.
 bool is_only_leaning_stroke(const WORDGRP& word, const GRPNCH& pair) {
   constexpr double min_lean = 0.14;
   if (!pair.group || !pair.choice || !pair.choice->is_any_of(upright_strokes)) return false;
+  if (pair.group->box.height() <= pair.group->start->sublines.cap_height()) return false;
   if (std::ranges::none_of(pair.group->choices, [](const CLASS_CH& choice) { return choice.is(u'/'); })) return false;
   const POLY_REGN* region = word.first_break->line->region;
   const bool has_serifs = region && font_mgr.font_serifness(region->main_font) > 0;
