@@ -126,15 +126,17 @@ TEST(LineMaking, RowsAreReadFromLeftToRight) {
 }
 
 TEST(LineMaking, TheDotsOfAColonStayTogetherWithoutALetterBesideThem) {
-  for (const auto& [tops, marks] : {std::pair(std::vector{100, 114, 150, 164, 200, 214}, 3),
-                                    {{100, 114}, 1},
-                                    {{100, 150, 200, 250}, 4},
-                                    {{100, 120, 140, 160}, 4}}) {
+  const auto marks_in = [](std::initializer_list<int> tops, int size) {
     POLY_REGN column({0, 0, 20, 300});
-    for (const int top : tops) column.clumps.push_back(box_clump({5, top, 9, top + 4}));
-    join_colons_of_column(column);
-    EXPECT_EQ(column.clumps.size(), marks) << tops.size();
-  }
+    for (const int top : tops) column.clumps.push_back(box_clump({5, top, 5 + size, top + size}));
+    join_colons_of_column(column, 300);
+    return column.clumps.size();
+  };
+  EXPECT_EQ(marks_in({100, 114, 150, 164, 200, 214}, 4), 3);
+  EXPECT_EQ(marks_in({100, 114}, 4), 1);
+  EXPECT_EQ(marks_in({100, 150, 200, 250}, 4), 4);
+  EXPECT_EQ(marks_in({100, 120, 140, 160}, 4), 4);
+  EXPECT_EQ(marks_in({100, 130}, 16), 2);  // figures of two rows
 }
 
 TEST(LineMaking, MarksCloseUnderALineGoWithItUnlessTheyStandForNothing) {

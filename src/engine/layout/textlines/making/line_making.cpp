@@ -176,7 +176,7 @@ void remove_interlopers_after(const char* pass, POLY_BASE_ILIST& regions) {
 }  // namespace
 
 double make_textlines(POLY_BASE_ILIST& regions, int resolution, ParseFlags flags, std::optional<double> known_skew) {
-  for (POLY_REGN& region : only<POLY_REGN>(regions)) join_colons_of_column(region);
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) join_colons_of_column(region, resolution);
   if (makeline_builder >= grid_only) return build_text_lines(regions, resolution);
   if (makeline_builder == grid_filter_and_passes) filter_region_clumps(regions, resolution);
   for (POLY_REGN& region : only<POLY_REGN>(regions)) filter_clumps(region);
