@@ -7,7 +7,6 @@
 #include "engine/layout/textlines/baselines/baseline_fit.h"
 #include "engine/layout/textlines/grid/broken_line_search.h"
 #include "engine/layout/textlines/making/clump_scan.h"
-#include "engine/layout/textlines/making/colon_columns.h"
 #include "engine/layout/textlines/making/interlopers.h"
 #include "engine/layout/textlines/making/line_merging.h"
 #include "engine/layout/textlines/making/row_order.h"
@@ -123,20 +122,6 @@ TEST(LineMaking, RowsAreReadFromLeftToRight) {
   std::vector<double> baselines;
   for (const BK_LINE& line : bk_lines(region.textlines)) baselines.push_back(std::round(line.bottom_offset));
   EXPECT_EQ(baselines, (std::vector<double>{100, 96, 150, 147}));
-}
-
-TEST(LineMaking, TheDotsOfAColonStayTogetherWithoutALetterBesideThem) {
-  const auto marks_in = [](std::initializer_list<int> tops, int size) {
-    POLY_REGN column({0, 0, 20, 300});
-    for (const int top : tops) column.clumps.push_back(box_clump({5, top, 5 + size, top + size}));
-    join_colons_of_column(column, 300);
-    return column.clumps.size();
-  };
-  EXPECT_EQ(marks_in({100, 114, 150, 164, 200, 214}, 4), 3);
-  EXPECT_EQ(marks_in({100, 114}, 4), 1);
-  EXPECT_EQ(marks_in({100, 150, 200, 250}, 4), 4);
-  EXPECT_EQ(marks_in({100, 120, 140, 160}, 4), 4);
-  EXPECT_EQ(marks_in({100, 130}, 16), 2);  // figures of two rows
 }
 
 TEST(LineMaking, MarksCloseUnderALineGoWithItUnlessTheyStandForNothing) {

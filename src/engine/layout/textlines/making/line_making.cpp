@@ -14,7 +14,6 @@
 #include "engine/layout/textlines/grid/clump_grid.h"
 #include "engine/layout/textlines/grid/grid_line_builder.h"
 #include "engine/layout/textlines/making/clump_scan.h"
-#include "engine/layout/textlines/making/colon_columns.h"
 #include "engine/layout/textlines/making/height_filter.h"
 #include "engine/layout/textlines/making/interlopers.h"
 #include "engine/layout/textlines/making/line_merging.h"
@@ -176,7 +175,6 @@ void remove_interlopers_after(const char* pass, POLY_BASE_ILIST& regions) {
 }  // namespace
 
 double make_textlines(POLY_BASE_ILIST& regions, int resolution, ParseFlags flags, std::optional<double> known_skew) {
-  for (POLY_REGN& region : only<POLY_REGN>(regions)) join_colons_of_column(region, resolution);
   if (makeline_builder >= grid_only) return build_text_lines(regions, resolution);
   if (makeline_builder == grid_filter_and_passes) filter_region_clumps(regions, resolution);
   for (POLY_REGN& region : only<POLY_REGN>(regions)) filter_clumps(region);
