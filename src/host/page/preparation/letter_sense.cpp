@@ -131,4 +131,16 @@ double legibility(const CImage& ink, std::span<const tagRECT> marks, const Langu
   return legibility_for(highest) < limits.least ? 0 : legibility_for(lowest);
 }
 
+std::vector<bool> are_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages) {
+  constexpr int surely_known = 39;  // right 99 times in 100
+  std::vector<bool> known(boxes.size());
+  if (boxes.empty()) return known;
+  const EngineLock lock = lock_engine();
+  if (!lock || !open_classifier(languages)) return known;
+  for (std::size_t i = 0; i < boxes.size(); ++i)
+    known[i] = distance_from_character(cut_out(ink, boxes[i], IMG_ROTATE::none)) <= surely_known;
+  _pcc_page_end();
+  return known;
+}
+
 }  // namespace zelk

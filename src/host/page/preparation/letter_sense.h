@@ -4,6 +4,7 @@
 #include <limits>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "host/image/components.h"
 #include "host/language/languages.h"
@@ -28,5 +29,10 @@ struct LegibilityLimits {
 // no trained data, or when it cannot reach the least that counts; more than enough may be any such value.
 double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages,
                   const LegibilityLimits& limits);
+
+// For each box, whether the ink in it is surely a character. Worn or touching letters are not, and a bar looks like an
+// "l", so only compare how many are known before and after a change, or here and elsewhere. Without trained data, none
+// is. The boxes must lie on the page.
+std::vector<bool> are_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages);
 
 }  // namespace zelk
