@@ -1,6 +1,9 @@
 // Text that no dictionary can mend, and where one character changes the meaning.
 #include <gmock/gmock.h>
 
+#include <cmath>
+
+#include "host/image/resample.h"
 #include "host/language/is_one_of.h"
 #include "host/language/utf8.h"
 #include "host/services/settings.h"
@@ -833,6 +836,25 @@ TEST(ExactText, ASmallLineCloseUnderAHugePriceIsNotLost) {
   const std::vector<Print> prints{
       {u"Green Tea", 40, 40, 12}, {u"$33.81", 40, 200, 70, 0, sans_bold}, {u"88.85 per kg", 45, 484, 7}};
   EXPECT_EQ(read_prints({1300, 700}, prints), "Green Tea\n$33.81\n88.85 per kg\n");
+}
+
+// The letters are some ten pixels high, and "summary.txt" would be read as "summary.ba" or "summarytxt".
+TEST(ExactText, SmallPrintOfAScreenIsReadInFull) {
+  constexpr double screen_dpi = 90;
+  const std::u16string_view text =
+      u"The command makes a link to a common file, which summary.txt then names. Each time a window is closed, its "
+      u"place\n"
+      u"is kept, and the current tab comes first again. Summer time comes from the time zone of your home country.";
+  for (const std::string_view font : {sans, "DejaVuSans"}) {
+    const CImage print = grey_scan(render_page(text, {.font = std::string(font), .points = 10}));
+    const auto on_screen = [&](int length) {
+      return static_cast<int>(std::lround(length * screen_dpi / print.resolution().x));
+    };
+    const std::unique_ptr<CPage> page =
+        load(scale_smoothly(print, {on_screen(print.width()), on_screen(print.height())}));
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text) + "\n") << font;
+  }
 }
 
 TEST(ExactText, PointsBesideAnFAreNotLost) {

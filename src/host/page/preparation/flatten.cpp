@@ -181,6 +181,9 @@ void darken(CImage& grey, const CImage& lines) {
   }
 }
 
+// How far strokes and the paper beside them lie apart.
+int reach_for(int text_height) { return std::max(text_height / 2, 4); }
+
 // How much of the paper's light each pixel lacks, from 0 to 255. The paper is found by closing over the strokes, which
 // keeps the edges of shaded cells where they are.
 CImage ink_depths(const CImage& grey, int radius) {
@@ -249,8 +252,10 @@ CImage with_edges(const CImage& plain, int text_height, Edges edges) {
   return sharpening > 0 ? sharpened(plain, sharpening) : plain;
 }
 
+bool has_grain(const CImage& grey, int text_height) { return grain_of(ink_depths(grey, reach_for(text_height))) > 0; }
+
 CImage flatten(const CImage& grey, int text_height, Edges edges) {
-  const int radius = std::max(text_height / 2, 4);
+  const int radius = reach_for(text_height);
   Ground ground = ground_of(grey, radius);
   if (ground.is_coarse()) ground = ground_of(sharpened(grey, -1), radius);
   auto& [depths, levels, grain, min_depth, usual_ink] = ground;

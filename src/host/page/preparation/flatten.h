@@ -16,6 +16,9 @@ enum class Edges { sharp, plain, soft };
 // vanish. `text_height` is that of the body text in pixels, to within a factor of two.
 CImage flatten(const CImage& grey, int text_height, Edges edges = Edges::sharp);
 
+// Whether bare paper has any grain, as it has in most scans but not on a screen.
+bool has_grain(const CImage& grey, int text_height);
+
 // Much the same from a page that was flattened with plain edges, in less time. It takes no heed of JPEG.
 CImage with_edges(const CImage& plain, int text_height, Edges edges);
 

@@ -65,16 +65,29 @@ double allowing_for_small_print(double factor, const ScaleEvidence& evidence) {
 
 }  // namespace
 
+ScaleEvidence before_enlargement(ScaleEvidence measured, double enlargement) {
+  const auto reduced = [&](int length) { return static_cast<int>(std::lround(length / enlargement)); };
+  measured.size = {reduced(measured.size.width), reduced(measured.size.height)};
+  if (measured.text_height) *measured.text_height /= enlargement;
+  if (measured.small_print_height) *measured.small_print_height /= enlargement;
+  measured.enlargement = enlargement;
+  return measured;
+}
+
+double largest_enlargement(ImageSize size) {
+  const double roomiest = std::max(1.0, std::sqrt(max_enlarged_pixels / size.width / size.height));
+  return std::min({max_factor, roomiest, longest_side / std::max(size.width, size.height)});
+}
+
 PageScale choose_scale(const ScaleEvidence& evidence) {
   const double dpi = input_dpi_of(evidence);
   const double wanted = standard_dpi / dpi;
-  const auto [width, height] = evidence.size;
-  double factor = (evidence.bilevel ? harmless_for_bilevel : harmless_for_grey).contains(wanted) ? 1 : wanted;
+  const Range& harmless = evidence.bilevel ? harmless_for_bilevel : harmless_for_grey;
+  double factor = harmless.contains(wanted / evidence.enlargement) ? evidence.enlargement : wanted;
   // Large text is often a slide's or a title page's, with small print beside it, so it is reduced no more than needed.
   if (factor < 1 && !evidence.given_dpi && dpi != evidence.tagged_dpi) factor /= harmless_for_grey.least;
   if (!evidence.given_dpi) factor = allowing_for_small_print(factor, evidence);
-  const double roomiest = std::max(1.0, std::sqrt(max_enlarged_pixels / width / height));
-  return {dpi, std::min({factor, max_factor, roomiest, longest_side / std::max(width, height)})};
+  return {dpi, std::min(factor, largest_enlargement(evidence.size))};
 }
 
 double paper_dpi_of(const ScaleEvidence& evidence) {

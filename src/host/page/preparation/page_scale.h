@@ -17,11 +17,18 @@ struct ScaleEvidence {
   std::optional<int> given_dpi;
   std::optional<double> text_height;
   std::optional<double> small_print_height;
+  double enlargement = 1;  // that the page has already had; the sizes are those before it
 };
+
+// What is known of a page, given what was measured on it after an enlargement.
+ScaleEvidence before_enlargement(ScaleEvidence measured, double enlargement);
+
+// How far a page can be enlarged at most.
+double largest_enlargement(ImageSize size);
 
 struct PageScale {
   double input_dpi = standard_dpi;
-  double factor = 1;
+  double factor = 1;  // from the input
 };
 
 PageScale choose_scale(const ScaleEvidence& evidence);

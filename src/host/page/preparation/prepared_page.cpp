@@ -116,10 +116,11 @@ class Preparation {
     if (!is_grey() && text_height) bridge_broken_hairlines(page_, *ink_, *text_height);
 
     const int tagged_dpi = std::max(input_resolution_.x, input_resolution_.y);
-    const ScaleEvidence evidence{size,         bilevel_input_, tagged_dpi,
-                                 options_.dpi, text_height,    small_print_height(marks)};
+    ScaleEvidence evidence{size, bilevel_input_, tagged_dpi, options_.dpi, text_height, small_print_height(marks)};
+    if (enlargement_ > 1) evidence = before_enlargement(evidence, enlargement_);
     const PageScale scale = choose_scale(evidence);
-    resize({at_least_one(size.width * scale.factor), at_least_one(size.height * scale.factor)});
+    const double factor = scale.factor / enlargement_;
+    resize({at_least_one(size.width * factor), at_least_one(size.height * factor)});
 
     const double slope = text_slope(letter_boxes(marks));
     const bool leave_slope = !options_.straighten || std::abs(slope) < slope_left_alone;
@@ -163,11 +164,36 @@ class Preparation {
     return *marks_;
   }
 
+  // Most steps are made for letters of 15 pixels and more. In smaller ones they fill the counters and break hairlines,
+  // and then clear print passes for worn type. On grainy paper the grain would grow with the letters.
+  std::optional<double> height_of_small_print() {
+    constexpr double highest_small_print = 13;
+    if (!is_grey() || bilevel_input_) return std::nullopt;
+    const std::optional<double> height = text_height_of(marks_to_measure());
+    const bool is_small = height && *height <= highest_small_print;
+    return is_small && !has_grain(unflattened_, at_least_one(*height)) ? height : std::nullopt;
+  }
+
+  // Answers the height of the text from now on.
+  int enlarge_small_print(double height) {
+    const ImageSize size = size_now();
+    enlargement_ = std::min(usual_text_height / height, largest_enlargement(size));
+    resize({at_least_one(size.width * enlargement_), at_least_one(size.height * enlargement_)});
+    if (!colours_.empty()) colours_ = scale_smoothly(colours_, size_now());
+    return at_least_one(height * enlargement_);
+  }
+
   // Cleaning needs the size of the text, which can be measured only on a cleaned page; so a guess comes first.
   void make_draft() {
     CImage raw = page_;
-    const int guess = guess_text_height(size_now(), options_.dpi);
+    int guess = guess_text_height(size_now(), options_.dpi);
     clean(guess);
+    if (const std::optional<double> height = height_of_small_print()) {
+      page_ = std::move(raw);
+      guess = enlarge_small_print(*height);
+      raw = page_;
+      clean(guess);
+    }
     if (is_grey()) mend_worn_type(guess);
     if (std::optional<CImage> joined = with_dots_joined(draft_, *ink_)) {
       dot_matrix_ = true;
@@ -403,6 +429,7 @@ class Preparation {
   CImage shaded_;
   CImage colours_;  // how colourful the input is, until its stamps are wiped off
   PageTransform from_input_;
+  double enlargement_ = 1;  // of small print, before anything else
   bool dot_matrix_ = false;
   bool is_worn_ = false;  // many of its letters look like no character
   int threshold_ = ink_threshold;
