@@ -26,7 +26,7 @@ constexpr std::array<Proportion, 10> bullet_proportions{
 
 constexpr char16_t pointer_code = u'\u25BA';
 constexpr std::u16string_view sure_bullet_codes = u"\u2022\u220E\u25CA\u25BA";
-constexpr std::u16string_view text_codes = u"!\"%123456789=ABCDEFGHIJKMRTXYZ[]_abciklmpsxyz{|}\u00C0\u00C1";
+constexpr std::u16string_view text_codes = u"!\"%123456789=ABCDEFGHIJKMRTXYZ[]_abciklmpsxyz{|}\u00C0\u00C1¼½¾⅓⅔⅛⅜⅝⅞";
 constexpr std::u16string_view stroke_codes = u"!123456789Iil|";
 
 constexpr int min_bullet_side = 6;

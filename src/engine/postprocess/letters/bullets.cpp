@@ -140,6 +140,11 @@ int gap_after(const PageLetters& letters, int index) {
   return letters[next].left - letters[index].right();
 }
 
+// Only a bullet that was recoded has its old reading as the first alternative. That of a "½" is a rival, such as "1".
+bool may_stand_for(char16_t bullet, char16_t letter) {
+  return as_bullet(letter) == bullet || bullet == u'-' || is_one_of(bullet, bullet_code_table);
+}
+
 // The nearest bullet that was first read as this letter is, and that stands as it does.
 const LETTER* model_bullet(const PageLetters& letters, int index, const BulletLimits& limits) {
   const LETTER& letter = letters[index];
@@ -149,7 +154,7 @@ const LETTER* model_bullet(const PageLetters& letters, int index, const BulletLi
   int min_distance = max_model_distance;
   for (int other = 0; other + 1 < letters.count(); ++other) {
     const LETTER& bullet = letters[other];
-    if (!is_marked(bullet)) continue;
+    if (!is_marked(bullet) || !may_stand_for(bullet.code, letter.code)) continue;
     const std::span<const std::u16string> readings = letters.container().alternatives(bullet);
     const int distance = std::abs(bullet.top - letter.top);
     if (!readings.empty() && readings.front().starts_with(letter.code) && distance < min_distance &&

@@ -69,6 +69,13 @@ TEST_F(Bullets, AreNotMadeOfItemNumbers) {
   EXPECT_EQ(marked(), u"");
 }
 
+// A list of ingredients also has whole numbers, which would become fractions, too.
+TEST_F(Bullets, AreNotMadeOfFractions) {
+  add_list(u"½");
+  EXPECT_EQ(run(), 0);
+  EXPECT_EQ(marked(), u"");
+}
+
 TEST_F(Bullets, AreNotMadeOfTheInitialsOfAnIndex) {
   add_list(u"v", u"oices");
   EXPECT_EQ(run(), 0);
