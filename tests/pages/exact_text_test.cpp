@@ -506,6 +506,17 @@ TEST(ExactText, OrdinalsAreNoTens) {
   }
 }
 
+// A wide foot makes no point.
+TEST(ExactText, WholeNumbersAmongFractionsStayWhole) {
+  const std::u16string_view text =
+      u"Fry 1 onion and 1 carrot in 1 tbsp oil. Add 1 lb beef, ½ tsp salt, 1 bay leaf and ¼ cup wine, then 1\n"
+      u"tin tomatoes. Simmer for 1 hour with 1 tsp sugar and ¾ cup stock. Stir 1 lb pasta into 1 pot of\nwater.";
+  const RenderedPage printed = render_page(text, {.font = sans, .points = 10.5f});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 // Cut or joined otherwise, these letters would make other words, or a unit that does not exist.
 TEST(ExactText, LettersThatTouchKeepTheirNumber) {
   const std::u16string_view text =

@@ -216,10 +216,14 @@ class Repair {
     return group.flag(CLUMPGRP_FLAGS::pcc_certain) && is_clear_capital(group);
   }
 
-  // The foot of a 1 would make a point: "12" would become "1.2".
-  static bool is_one_beside_figure(const CLUMPGRP& group) {
-    const auto is_figure = [](const CLUMP* clump) { return clump && ChrUIsDigit(clump->first_char()); };
-    return group.is_clear(u'1') && (is_figure(group.start->previous()) || is_figure(group.end));
+  // The foot of a 1 would make a point: "12" would become "1.2", and "1 onion" "1. onion". Among letters it may as well
+  // be an "l" or half of an "m".
+  static bool is_one_of_number(const CLUMPGRP& group) {
+    const auto has_beside = [&](bool (*is_such)(char16_t)) {
+      const CLUMP* before = group.start->previous();
+      return (before && is_such(before->first_char())) || (group.end && is_such(group.end->first_char()));
+    };
+    return group.is_clear(u'1') && (has_beside(ChrUIsDigit) || !has_beside(ChrUIsAlpha));
   }
 
   // No dictionary knows the l of "8 l", and its halves are strokes as well: it would become "ll".
@@ -241,7 +245,7 @@ class Repair {
   void mend_merged(GRPNCH pair, Neighbours neighbours) {
     CLUMPGRP& group = *pair.group;
     if (!is_wide(&group) && pair.choice->get_ch() != join_char) return;
-    if (is_clearly_one_letter(group) || is_sure_capital(group) || is_one_beside_figure(group) || is_clear_sign(pair) ||
+    if (is_clearly_one_letter(group) || is_sure_capital(group) || is_one_of_number(group) || is_clear_sign(pair) ||
         is_clear_stroke(group))
       return;
     if (group.clump_count > 1 && !chop_mgr.chopper_available(group)) {
