@@ -94,9 +94,6 @@ bool CLUMPGRP::is_agreed(char16_t ch, char16_t other) const {
   // Of CSEL's answers. Worn letters that it and PCC both mistake, as a "c" for an "e", begin at 8.
   constexpr int max_distance = 5;
   constexpr int max_distance_by_zpx = 30;  // clear letters have 15 to 30
-  // Of AMM's answers. For a letter that is new to the page it names the nearest that it has learnt: for a "D" an "O" at
-  // 12, and for a "г" a "т" at 8.
-  constexpr int max_distance_by_page = 4;
   // By so much another answer is worse. In worn print, AMM has an "o" and a "c" within 1 of each other.
   constexpr int min_lead = 5;
   const auto answer = [&](CLASSIFIER_NAME classifier) {

@@ -133,6 +133,9 @@ class CLUMPGRP : public DLIST_PTR, public CandidateTraits {
   bool pcc_is_sure_of(char16_t ch) const;
   bool is_clear(char16_t ch) const;            // PCC takes it for that with hardly a doubt
   bool has_clear_mark(char16_t letter) const;  // PCC sees the letter with its accent
+  // AMM's distances. For a letter that is new to the page it names the nearest that it has learnt: for a "D" an "O" at
+  // 12, and for a "г" a "т" at 8.
+  static constexpr int max_distance_by_page = 4;
   // All classifiers that know such characters see this one, and none sees the other nearly as well.
   bool is_agreed(char16_t ch, char16_t other = null_char) const;
   bool is_clear_m() const;       // and not an "rn" set close

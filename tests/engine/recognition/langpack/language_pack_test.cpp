@@ -153,6 +153,20 @@ TEST_F(LanguagePack, AdaptiveAnswersRescoreTheChoicesInPlace) {
   EXPECT_EQ(second->classifier, RCOMBA);
 }
 
+// AMM names the nearest letter that the page has had: "i.v." would become "i.y.".
+TEST_F(LanguagePack, ALetterNewToThePageIsNotItsNearest) {
+  ASSERT_TRUE(reload());
+  answer(0, CSEL, u"vy");
+  for (const CLASSIFIER_NAME classifier : {PCC, ZPX}) answer(0, classifier, u"v");
+  answer(0, AMM, u"y");
+  const CLUMPGRP& group = line.group(0);
+  const auto lp_at = [&](int distance) {
+    group.first_choice_of(AMM)->distance = distance;
+    return model.auto_cls_lp(group, *group.first_choice_of(AMM), COMB_TYPES::FixedVP);
+  };
+  EXPECT_LT(lp_at(11), lp_at(3));
+}
+
 TEST_F(LanguagePack, AStrokeOfXHeightScoresAsAnI) {
   ASSERT_TRUE(reload());
   answer(1, CSEL, u"li");

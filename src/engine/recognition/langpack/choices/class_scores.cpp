@@ -15,6 +15,7 @@ namespace zelk {
 namespace {
 
 constexpr int lost_dot_lp = -100000;  // one chance in 17
+constexpr int nearest_on_page_lp = -150000;
 constexpr int guess_lp = -561151;
 constexpr int ground_truth_lp = -561152;
 
@@ -56,6 +57,14 @@ bool may_have_lost_dot(const CLUMPGRP& group, const CLASS_CH& choice) {
 // To AMM, the dot of an "İ" is a few pixels of many: "Iringa" would become "İringa".
 bool is_undotted_capital(const CLUMPGRP& group, const CLASS_CH& choice) {
   return choice.is(u'İ') && group.clump_count == 1 && group.start->outlines.has_one_member();
+}
+
+// AMM knows only the letters that it has met on the page, and names the nearest for any other: for the first Q a zero,
+// and for a "v" a "y". As numbers and the letters of other words are common, "Q1" became "01" and "i.v." "i.y.".
+bool is_nearest_on_page(const CLASS_CH& choice, const CLUMPGRP& group, const CLASS_CH* amm_match) {
+  const CLASS_CH* clear = group.first_choice_of(CLASSIFIER_NAME::PCC);
+  return amm_match && amm_match->distance > CLUMPGRP::max_distance_by_page && clear && *clear != choice &&
+         group.is_agreed(clear->get_ch());
 }
 
 }  // namespace
@@ -106,6 +115,7 @@ int LANGPACK::auto_cls_lp(const CLUMPGRP& group, const CLASS_CH& choice, COMB_TY
   if (const char16_t twin = latin_twin(choice.get_ch()); choice.length() == 1 && twin != choice.get_ch())
     lp = std::min(lp, learnt_lp(CLASS_CH(CLASSIFIER_NAME::RCOMB, 0, twin)));
   if (may_have_lost_dot(group, choice) || is_undotted_capital(group, choice)) lp += lost_dot_lp;
+  if (!is_pre(type) && is_nearest_on_page(choice, group, levels.amm_match)) lp += nearest_on_page_lp;
   if (is_pre(type) || !choice.is(u'i') || !stroke_may_be_i(group, levels.amm_match)) return lp;
 
   const CLUMP* before = group.start->previous();
