@@ -683,10 +683,13 @@ TEST(ExactText, TheStopUnderAnFStays) {
 }
 
 TEST(ExactText, ApostrophesOverTheFootOfAnLStay) {
-  const RenderedPage printed = render_page(u"L'hunk non riesce. L'operazione va ripetuta.", {.font = sans});
-  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});
-  ASSERT_EQ(run_steps(*page), RECERR::ok);
-  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+  for (const char* font : {sans, "C059-Roman", "NimbusSans-Regular"}) {
+    const RenderedPage printed =
+        render_page(u"L'hunk non riesce. L'operazione va ripetuta. L'Aquila, L'Avana e L'Africa.", {.font = font});
+    const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text())) << font;
+  }
 }
 
 // The hook of the "f" runs into the first dot.

@@ -12,7 +12,9 @@
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "engine/run/global_info.h"
 #include "host/language/character_classes.h"
+#include "host/page/page_characters.h"
 
 namespace zelk {
 namespace {
@@ -89,6 +91,34 @@ void free_hyphens(const WORDGRP& word, WORD_CH& reading) {
   }
 }
 
+// Whether a tick stands in the corner of an "L", over its foot. In narrow type the foot of the "A" in "L'Aquila"
+// reaches under the tick as well, so that all three are one clump. When it is cut, the tick stays with a piece of the
+// "L".
+bool holds_apostrophe(const CLUMPGRP& letter) {
+  const Sublines& lines = letter.start->sublines;
+  if (!lines.known()) return false;
+  std::vector<const POLY_STEP*> outlines;
+  for (const CLUMP& clump : letter.clumps()) {
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) outlines.push_back(&outline);
+  }
+  const auto is_tick = [&](const I2BOX& box) {
+    return box.height() > box.width() && 4 * box.height() >= lines.x_height() && 2 * box.width() <= lines.x_height() &&
+           2 * box.bottom <= lines.x_line + lines.baseline && box.left > letter.box.left;
+  };
+  return std::ranges::any_of(outlines, [&](const POLY_STEP* mark) {
+    const I2BOX corner(mark->box.left - 1, letter.box.top, letter.box.right, mark->box.bottom);
+    return is_tick(mark->box) && std::ranges::none_of(outlines, [&](const POLY_STEP* other) {
+             return other != mark && other->intersect(corner) > 0;
+           });
+  });
+}
+
+// In worn print, a speck over the "L" of "TOTAL" looks the same, and in Slovak so does the "Ľ".
+bool may_be_article(std::span<const GRPNCH> pairs, std::size_t at) {
+  return (at == 0 || !ChrUIsAlNum(char_at(pairs, at - 1))) && ChrUIsAlpha(char_at(pairs, at + 1)) &&
+         !ChrPageIsEnabled(GlobalInfo::thePage, U2I(u'Ľ'));
+}
+
 // In "L'Aquila" it stands over the foot of the "L", and the two look like one.
 std::u16string with_apostrophe(const CLUMPGRP& letter) {
   const CLUMP& stem = *letter.start;
@@ -144,7 +174,10 @@ void free_marks(WORD_CH& reading, const PFSM_FACTORY& factory) {
     GRPNCH& letter = pairs[i];
     if (!letter.group || !letter.choice) continue;
     std::u16string meant;
-    if (letter.choice->is(u'L')) meant = with_apostrophe(*letter.group);
+    if (letter.choice->is(u'L')) {
+      meant = with_apostrophe(*letter.group);
+      if (meant.empty() && may_be_article(pairs, i) && holds_apostrophe(*letter.group)) meant = u"L'";
+    }
     if (letter.choice->is(u'E') && may_end_in_f(pairs, i, factory) && is_f_with_stop(*letter.group)) meant = u"F.";
     if (!meant.empty()) read_as(meant, letter, reading);
   }
