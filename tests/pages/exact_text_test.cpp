@@ -491,6 +491,14 @@ TEST(ExactText, WordsOfNothingButAnOAreWrittenAsTheirLine) {
   }
 }
 
+TEST(ExactText, OrdinalSignsOnABarAreNoFigures) {
+  const std::u16string_view text = u"Vive en la calle Mayor, nº 12, 1º A. Es la 3ª vez. El 10º piso tiene 12 camas.";
+  const RenderedPage printed = render_page(text, {.font = "NimbusSans-Regular"});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::spanish});
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 // "2ο" is the Greek for "2nd", and so is "2o" in Portuguese.
 TEST(ExactText, OrdinalsAreNoTens) {
   const std::pair<LANGUAGES, std::u16string_view> cases[] = {

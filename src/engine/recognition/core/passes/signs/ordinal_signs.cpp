@@ -1,5 +1,6 @@
 #include "engine/recognition/core/passes/signs/ordinal_signs.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <span>
 #include <string_view>
@@ -40,12 +41,28 @@ struct Gaps {
       last_ink = y;
     }
     for (int x = 0; x < middle; ++x) is_closed |= count > 0 && picture.is_black(x, centre);
+    has_bar = stands_on_bar(picture);
+  }
+
+  // Whether a stroke as wide as the letter lies under it, with white between them.
+  static bool stands_on_bar(const PIXELS& picture) {
+    const auto ink_in = [&](int y) {
+      int ink = 0;
+      for (int x = 0; x < picture.x_size(); ++x) ink += picture.is_black(x, y);
+      return ink;
+    };
+    int y = picture.y_size() - 1;
+    int widest = 0;
+    for (; y >= 0 && ink_in(y) > 0; --y) widest = std::max(widest, ink_in(y));
+    return 5 * (picture.y_size() - y - 1) <= picture.y_size() && 2 * y > picture.y_size() &&
+           4 * widest >= 3 * picture.x_size();
   }
 
   int count = 0;
   int widest = 0;
   int centre = 0;
   bool is_closed = false;  // on the left, where a 2 is open
+  bool has_bar = false;
 };
 
 bool is_ring(const Gaps& gaps, const CLUMPGRP& letter) {
@@ -74,6 +91,11 @@ bool is_ordinal(std::u16string_view number, std::u16string_view rest, std::u16st
 char16_t ending_behind(char16_t last, const GRPNCH& pair, bool may_be_ordinal) {
   const char16_t read = char_of(pair);
   const bool follows_figure = ChrUIsDigit(last);
+  // With the bar, they look like nothing else, but the classifiers take them for a 2 or an "o".
+  if ((follows_figure || is_one_of(last, u"nN")) && is_raised(*pair.group)) {
+    const Gaps gaps(*pair.group);
+    if (gaps.has_bar && gaps.count > 1) return gaps.count > 2 ? u'ª' : u'º';
+  }
   if (!is_one_of(read, follows_figure ? u"°aoQ" : u"°") || !is_raised(*pair.group)) return u' ';
   const Gaps gaps(*pair.group);
   if (read == u'a') return gaps.count > 0 ? u'ª' : u' ';
