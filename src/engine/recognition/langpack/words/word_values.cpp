@@ -182,6 +182,15 @@ bool loses_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
+// In small print they are as like as can be: "commande" and "comrnande".
+bool is_m_for_rn(const GRPNCH& joined, const GRPNCH& first, const WORD_CH& printed) {
+  const auto is_last = [&](const GRPNCH& piece) {
+    return piece.group->end == joined.group->end && piece.choice && piece.choice->is(u'n');
+  };
+  return joined.choice && joined.choice->is(u'm') && first.choice->is(u'r') &&
+         std::ranges::any_of(printed.pairs(), is_last);
+}
+
 // Whether the reading joins a letter that all classifiers see and a part of the next to what PCC takes for no
 // character: "Clery", where the "r" touches the "y", is no "Clay".
 bool joins_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
@@ -191,7 +200,7 @@ bool joins_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
     const auto other =
         std::ranges::find(others, print.group->start, [](const GRPNCH& pair) { return pair.group->start; });
     if (other == others.end() || !print.choice || print.choice->length() != 1 || !ChrUIsAlpha(print.choice->get_ch()) ||
-        other->group->box.right <= print.group->box.right)
+        other->group->box.right <= print.group->box.right || is_m_for_rn(*other, print, printed))
       return false;
     const CLASS_CH* joined = other->group->first_choice_of(CLASSIFIER_NAME::PCC);
     return joined && joined->is_reject() && print.group->is_agreed(print.choice->get_ch());
