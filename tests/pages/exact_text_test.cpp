@@ -28,6 +28,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
     PageDesign design;
   } cases[] = {
       {"underscores", u"Send my_report_2024.txt to j_doe@example.org today.", {.font = sans}},
+      {"pairs of underscores", u"def __init__(self): x.__next__() or __name__", {.font = "LiberationMono-Regular"}},
       {"thin underscores", u"Write to daniel_wilson@fernhill.de today.", {.font = "NimbusSans-Regular"}},
       {"low underscores", u"Set MAX_SIZE and user_id first.", {.font = "DejaVuSansMono", .points = 14}},
       {"paths", u"Look in C:\\Users\\mary or in ~/notes/draft.txt first.", {.font = serif}},

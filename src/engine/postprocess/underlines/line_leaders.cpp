@@ -5,6 +5,7 @@
 #include "engine/postprocess/underlines/leaders.h"
 #include "engine/postprocess/underlines/steps.h"
 #include "host/base/band_index.h"
+#include "host/image/line_ink.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -67,7 +68,9 @@ class LeaderFinder {
     for (int index = 0; index < letters_.count(); ++index) {
       if (!may_precede_leader(index)) continue;
       means_ = letters_.neighbour_letter_means(index);
-      if (std::optional<Leader> leader = leader_after(index)) index = place_after(index, *leader);
+      std::optional<Leader> leader = leader_after(index);
+      const LETTER* next = letter_after(index);
+      if (leader && !(next && are_underscores_before(*next, *leader))) index = place_after(index, *leader);
     }
   }
 
@@ -79,11 +82,41 @@ class LeaderFinder {
     }
   }
 
+  // Those of "__init__" touch, and may have been read as one.
+  void part_touching_underscores() {
+    for (int index = 0; index < letters_.count(); ++index) {
+      LETTER& first = letters_[index];
+      if (first.code != u'_' || is_leader(first) || first.width <= max_width_of_one * first.size ||
+          first.width > max_width_of_two * first.size)
+        continue;
+      LETTER second = first;
+      second.alternative_count = 0;
+      const int middle = first.left + first.width / 2;
+      set_sides(second, middle, first.right());
+      set_sides(first, first.left, middle);
+      first.ends = {};
+      container_.InsertLetter(++index, second);
+    }
+  }
+
  private:
+  // Of underscores, in capital heights. One is widest in Computer Modern, and two in typewriter faces. Two narrow ones
+  // begin at 1.5.
+  static constexpr double max_width_of_one = 1.4;
+  static constexpr double max_width_of_two = 2.3;
+
   bool may_precede_leader(int index) const {
     const LETTER& letter = letters_[index];
     if (textual_pdf_ && is_underlined(letter)) return (ends_word(letter) && !is_leader(letter)) || letter.ends_line();
     return !letter.is_space() && (index + 1 == letters_.count() || ends_word_or_line(letter));
+  }
+
+  // Of the same line; may be null.
+  const LETTER* letter_after(int index) const {
+    for (int next = index + 1; next < letters_.count() && !letters_[next - 1].ends_line(); ++next) {
+      if (!letters_[next].is_space()) return &letters_[next];
+    }
+    return nullptr;
   }
 
   int gap_after(int index) const {
@@ -184,25 +217,37 @@ class LeaderFinder {
   // Computer Modern has underscores that are wider than its capitals are high: "gs_input_profile". A blank to fill in
   // can be as short, but has room beside it.
   bool is_underscore(int index, const Leader& leader) const {
-    constexpr double max_width_in_word = 1.3;  // in capital heights; two narrow underscores begin at 1.5
     const LETTER& letter = letters_[index];
     const int width = leader.rect.width();
     if (leader.line->style != DashKind::solid || width <= 0) return false;
     if (width < letter.size) return true;
     const LETTER* next = letters_.at(index + 2);
     const int min_space = min_underscore_space(letter);
-    return width < max_width_in_word * letter.size && leader.rect.left - letter.right() < min_space && next &&
+    return width < max_width_of_one * letter.size && leader.rect.left - letter.right() < min_space && next &&
            !letters_[index].ends_line() && !letters_[index + 1].ends_line() &&
            next->left - leader.rect.right < min_space;
   }
 
   // As at the end of "_d__". A blank to fill in keeps some distance or is longer.
   bool is_pair_of_underscores(int index, const Leader& leader) const {
-    constexpr double max_width = 2.3;  // in capital heights; underscores are widest in typewriter faces
     const LETTER& letter = letters_[index];
     return leader.line->style == DashKind::solid && ChrUIsAlNum(letter.code) && !is_right_to_left(letter) &&
            leader.line->x1 >= letter.left && leader.rect.left - letter.right() < min_underscore_space(letter) &&
-           leader.rect.width() <= max_width * letter.size;
+           leader.rect.width() <= max_width_of_two * letter.size;
+  }
+
+  // Of a rule under a number only the part before it may be left, which would make "_4981" of "4981".
+  bool runs_on_under(const LETTER& word, const HLINE_REC& line) const {
+    constexpr double min_ink = 0.8;
+    return level_ink(*letters_.page().GetImage(IMAGEINDEX::bilevel), line.y2, word.left, word.right()) >= min_ink;
+  }
+
+  // As at the start of "__init__". A blank to fill in keeps some distance or is longer.
+  bool are_underscores_before(const LETTER& word, const Leader& leader) const {
+    return leader.line->style == DashKind::solid && ChrUIsAlNum(word.code) && !is_right_to_left(word) &&
+           leader.line->x2 <= word.right() && leader.line->y1 >= word.baseline - 1 &&
+           word.left - leader.rect.right < min_underscore_space(word) &&
+           leader.rect.width() <= max_width_of_two * word.size && !runs_on_under(word, *leader.line);
   }
 
   // The dash that opens a line of dialogue, "— Pourquoi", is long enough to pass for a rule. But the blanks to fill in
@@ -359,7 +404,30 @@ class LeaderFinder {
     if (word.left - dash.right() >= min_underscore_space(word)) container_.InsertSpace(index + 1, word.left, 1, false);
   }
 
+  void place_underscores_before(int index, const Leader& leader) {
+    const LETTER word = letters_[index];
+    const int count = leader.rect.width() > max_width_of_one * word.size ? 2 : 1;
+    for (int i = 0; i < count; ++i) {
+      Leader part = leader;
+      part.rect.left = leader.rect.left + leader.rect.width() * i / count;
+      part.rect.right = leader.rect.left + leader.rect.width() * (i + 1) / count;
+      LETTER underscore = underscore_like(word, part);
+      underscore.ends = {};
+      container_.InsertLetter(index + i, underscore);
+    }
+    leader.line->uses.set(LineUse::leader);
+    if (index < 2 || !is_inner_space(letters_[index - 1])) return;
+    LETTER& before = letters_[index - 2];
+    if (leader.rect.left - before.right() >= min_underscore_space(word)) {
+      set_sides(letters_[index - 1], before.right(), leader.rect.left);
+    } else {
+      before.ends.clear(LetterEnd::word);
+      container_.DeleteLetter(index - 1);
+    }
+  }
+
   void place_before(int index, const Leader& leader) {
+    if (are_underscores_before(letters_[index], leader)) return place_underscores_before(index, leader);
     if (is_dash(letters_[index], leader)) return place_dash_before(index, leader);
     insert(leader, index, index);
     assign_leader_cell(index);
@@ -402,6 +470,7 @@ void find_leader_lines(CPage& page, std::span<HLINE_REC> lines, bool textual_pdf
   LeaderFinder finder(page, lines, textual_pdf);
   finder.after_words();
   finder.before_words();
+  finder.part_touching_underscores();
   complete_leader_columns(page, lines);
 }
 
