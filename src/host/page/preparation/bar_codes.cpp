@@ -457,7 +457,7 @@ void WhiteBars::wipe() {
 }
 
 template <typename Bars>
-bool wipe_if_code(CImage& page, const Stripes& stripes) {
+bool wipe_if_code(EditedPage page, const Stripes& stripes) {
   UprightStripes on_page(page, stripes);
   Bars bars(on_page);
   if (!bars.are_bar_code()) return false;
@@ -467,8 +467,8 @@ bool wipe_if_code(CImage& page, const Stripes& stripes) {
 
 }  // namespace
 
-bool wipe_bar_codes(CImage& page) {
-  const int step = sampling_step(page.size());
+bool wipe_bar_codes(EditedPage page) {
+  const int step = sampling_step(page->size());
   bool found = false;
   // The second search is for bars that are too wide for the first.
   for (const int factor : {step, 2 * step}) {
