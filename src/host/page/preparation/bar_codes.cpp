@@ -143,6 +143,7 @@ class DarkBars {
   }
 
   double share_of_crossed_gaps() const;
+  std::pair<int, int> ends_of_code(const std::vector<Rows>& bars) const;
 
   UprightStripes& stripes_;
   const CImage& shades_;
@@ -209,6 +210,28 @@ bool DarkBars::are_bar_code() const {
          share_of_crossed_gaps() <= max_crossed_gaps;
 }
 
+// Beside a code, the edges of a price or a dark badge may count as stripes, too, and its last bars may not. But a gap
+// twice as wide as any in its middle ends it.
+std::pair<int, int> DarkBars::ends_of_code(const std::vector<Rows>& bars) const {
+  const int middle = (stripes_.first_column() + stripes_.end_column()) / 2;
+  const int quarter = (stripes_.end_column() - stripes_.first_column()) / 4;
+  const auto is_bar = [&](int column) { return bars[column].length() > 0; };
+  int widest_gap = 1;
+  for (int column = middle - quarter, gap = 0; column < middle + quarter; ++column) {
+    gap = is_bar(column) ? 0 : gap + 1;
+    widest_gap = std::max(widest_gap, gap);
+  }
+  const auto last_bar = [&](int step) {
+    int last = middle;
+    for (int column = middle; column >= 0 && column < std::ssize(bars); column += step) {
+      if (std::abs(column - last) > 2 * widest_gap + 1) break;
+      if (is_bar(column)) last = column;
+    }
+    return last;
+  };
+  return {last_bar(-1), last_bar(1) + 1};
+}
+
 // Large letters may stand beside a low code, and the sides of a frame that runs on, so only strokes of its length go
 // there. Above and below, letters may be as close as the strokes are long, so none goes beyond the bars about it.
 void DarkBars::wipe() {
@@ -217,7 +240,8 @@ void DarkBars::wipe() {
   const int reach = static_cast<int>(stripes_.length() / 8);  // to a whole bar from what blur has left of another
   std::vector<Rows> bars(width);
   for (int column = 0; column < width; ++column) bars[column] = bar_at(column);
-  for (int column = 0; column < width; ++column) {
+  const auto [start, end] = ends_of_code(bars);
+  for (int column = start; column < end; ++column) {
     Rows wiped = bars[column];
     if (column >= stripes_.first_column() && column < stripes_.end_column()) {
       for (int near = column - reach; near <= column + reach; ++near) {
@@ -457,7 +481,7 @@ void WhiteBars::wipe() {
 }
 
 template <typename Bars>
-bool wipe_if_code(CImage& page, const Stripes& stripes) {
+bool wipe_if_code(EditedPage page, const Stripes& stripes) {
   UprightStripes on_page(page, stripes);
   Bars bars(on_page);
   if (!bars.are_bar_code()) return false;
@@ -467,8 +491,8 @@ bool wipe_if_code(CImage& page, const Stripes& stripes) {
 
 }  // namespace
 
-bool wipe_bar_codes(CImage& page) {
-  const int step = sampling_step(page.size());
+bool wipe_bar_codes(EditedPage page) {
+  const int step = sampling_step(page->size());
   bool found = false;
   // The second search is for bars that are too wide for the first.
   for (const int factor : {step, 2 * step}) {

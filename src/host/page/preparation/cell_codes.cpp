@@ -325,8 +325,8 @@ bool is_square_code(const Texture& rows, const Texture& columns) {
 // A piece of the page about a dense area, in negative if that lies on a dark ground.
 class CodeSearch {
  public:
-  CodeSearch(CImage& page, const DenseArea& dense, int margin)
-      : page_(page), place_(dense.box.grown(margin, margin) & page.bounds()) {
+  CodeSearch(EditedPage page, const DenseArea& dense, int margin)
+      : page_(page), place_(dense.box.grown(margin, margin) & page->bounds()) {
     shades_.GetImageArea(page, &place_);
     const tagRECT core = dense.box.moved(-place_.left, -place_.top);
     if (is_bilevel()) {
@@ -453,8 +453,8 @@ class CodeSearch {
 
   // The rest of such a code lies round another dense area.
   bool runs_on_beyond(const tagRECT& box) const {
-    return (box.left <= 0 && place_.left > 0) || (box.right >= ink_.width() && place_.right < page_.width()) ||
-           (box.top <= 0 && place_.top > 0) || (box.bottom >= ink_.height() && place_.bottom < page_.height());
+    return (box.left <= 0 && place_.left > 0) || (box.right >= ink_.width() && place_.right < page_->width()) ||
+           (box.top <= 0 && place_.top > 0) || (box.bottom >= ink_.height() && place_.bottom < page_->height());
   }
 
   // Joined where they touch at a corner.
@@ -508,12 +508,12 @@ class CodeSearch {
     for (int y = runs.top(); y < runs.bottom(); ++y) {
       for (const PixelRun& run : runs.row(y)) {
         const tagRECT line = tagRECT{run.start, y, run.end, y + 1}.moved(place_.left, place_.top);
-        page_.FillRect(&line, paper);
+        page_.change().FillRect(&line, paper);
       }
     }
   }
 
-  CImage& page_;
+  EditedPage page_;
   bool light_cells_ = false;
   tagRECT place_;
   CImage shades_;
@@ -524,9 +524,9 @@ class CodeSearch {
 
 }  // namespace
 
-bool wipe_cell_codes(CImage& page) {
+bool wipe_cell_codes(EditedPage page) {
   constexpr int margin_in_tiles = 10;
-  const int step = sampling_step(page.size());
+  const int step = sampling_step(page->size());
   bool found = false;
   for (DenseArea& dense : DenseAreas(sampled(page, step)).areas()) {
     const auto on_page = [&](tagRECT& box) {

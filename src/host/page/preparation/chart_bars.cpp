@@ -107,16 +107,14 @@ bool are_whole(const std::vector<tagRECT>& bars, const Components& ink) {
 
 // With the pieces of the axis and of the grid that lay between the bars, which would pass for dashes. A pale grid is
 // darker beside the bars, and its traces there go too, unless a word stands among them.
-void wipe(const std::vector<tagRECT>& bars, const CImage& ink, CImage& page) {
-  const int paper = page.bits_per_pixel() == 1 ? 0 : 255;
-  const auto clear = [&](const tagRECT& box) { page.FillRect(&box, paper); };
+void wipe(const std::vector<tagRECT>& bars, const CImage& ink, EditedPage page) {
   tagRECT chart;
   for (const tagRECT& bar : bars) chart |= bar;
   chart = chart.grown(2 * bars.front().width(), 2 * thickest_line) & ink.bounds();
   CImage rest;
   rest.GetImageArea(ink, &chart);
   for (const tagRECT& bar : bars) {
-    clear(bar.grown(fringe, fringe));
+    page.wipe(bar.grown(fringe, fringe));
     const tagRECT in_chart = bar.grown(fringe, fringe).moved(-chart.left, -chart.top);
     rest.FillRect(&in_chart, 0);
   }
@@ -129,21 +127,22 @@ void wipe(const std::vector<tagRECT>& bars, const CImage& ink, CImage& page) {
     if (piece.height() > highest_piece) {
       letters.push_back(piece.grown(piece.height() / 2, 0));
     } else if (std::ranges::any_of(bars, touches_piece)) {
-      clear(piece.grown(1, 1));
+      page.wipe(piece.grown(1, 1));
     }
   }
   const int beside = fringe + bars.front().width() / 4;
   for (const tagRECT& bar : bars) {
     for (const tagRECT& strip : {tagRECT{bar.left - beside, bar.top, bar.left, bar.bottom + fringe},
                                  tagRECT{bar.right, bar.top, bar.right + beside, bar.bottom + fringe}}) {
-      if (std::ranges::none_of(letters, [&](const tagRECT& letter) { return letter.overlaps(strip); })) clear(strip);
+      if (std::ranges::none_of(letters, [&](const tagRECT& letter) { return letter.overlaps(strip); }))
+        page.wipe(strip);
     }
   }
 }
 
 }  // namespace
 
-bool wipe_chart_bars(CImage& page, const CImage& ink, const Components& shapes, int text_height) {
+bool wipe_chart_bars(EditedPage page, const CImage& ink, const Components& shapes, int text_height) {
   const auto is_high = [&](const Component& shape) {
     return shape.box.height() >= least_height_in_letters * text_height && shape.box.width() > thickest_line;
   };

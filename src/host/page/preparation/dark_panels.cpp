@@ -284,12 +284,12 @@ bool is_light_box(const Component& hole, int text_height) {
   return hole.density() > 0.8 || (hole.density() > 0.6 && box.width() > 2 * box.height());
 }
 
-void lighten_dark_panels(CImage& image, int text_height) {
-  if (image.bits_per_pixel() == 1) {
+void lighten_dark_panels(EditedPage image, int text_height) {
+  if (image->bits_per_pixel() == 1) {
     for (std::size_t i = 0; i < dark_limits.size(); ++i) {
       const PanelSearch search(image, text_height);
       if (!search.found()) return;
-      search.redraw_bilevel(image);
+      search.redraw_bilevel(image.change());
     }
     return;
   }
@@ -302,7 +302,7 @@ void lighten_dark_panels(CImage& image, int text_height) {
     if (dark.empty()) continue;
     PanelSearch search(dark, text_height);
     search.measure_shades(image);
-    if (search.found()) search.redraw_grey(image, white);
+    if (search.found()) search.redraw_grey(image.change(), white);
   }
 }
 

@@ -349,12 +349,12 @@ class FlatPanels {
 
 }  // namespace
 
-void lighten_flat_panels(CImage& grey, int white, int text_height) {
+void lighten_flat_panels(EditedPage grey, int white, int text_height) {
   const int limit = static_cast<int>(palest_ground * white);
   if (!may_hold_ground(grey, limit, text_height)) return;
   const int min_level = static_cast<int>(darkest_ground * white);
   const FlatPanels panels(grey, min_level, limit, text_height);
-  if (panels.found()) panels.redraw(grey, white);
+  if (panels.found()) panels.redraw(grey.change(), white);
 }
 
 }  // namespace zelk

@@ -1,11 +1,11 @@
 // White words on coloured bars, slices and buttons, whose grounds are of one shade each.
 #pragma once
 
-#include "host/image/image.h"
+#include "host/page/preparation/edited_page.h"
 
 namespace zelk {
 
 // Turns such words to black on white. `white` is the page's own.
-void lighten_flat_panels(CImage& grey, int white, int text_height);
+void lighten_flat_panels(EditedPage grey, int white, int text_height);
 
 }  // namespace zelk

@@ -86,7 +86,7 @@ bool stand_alone(const std::vector<tagRECT>& bars, const Components& ink) {
 
 }  // namespace
 
-bool wipe_postal_codes(CImage& page, const Components& ink, int text_height) {
+bool wipe_postal_codes(EditedPage page, const Components& ink, int text_height) {
   std::vector<tagRECT> bars;
   for (const Component& shape : ink) {
     if (is_bar(shape)) bars.push_back(shape.box);
@@ -98,11 +98,7 @@ bool wipe_postal_codes(CImage& page, const Components& ink, int text_height) {
   const auto close = [&](const Row& row) {
     constexpr int fringe = 2;
     if (!row.is_code(text_height) || !stand_alone(row.bars(), ink)) return;
-    const int paper = page.bits_per_pixel() == 1 ? 0 : 255;
-    for (const tagRECT& bar : row.bars()) {
-      const tagRECT place = bar.grown(fringe, fringe);
-      page.FillRect(&place, paper);
-    }
+    for (const tagRECT& bar : row.bars()) page.wipe(bar.grown(fringe, fringe));
     found = true;
   };
   std::vector<Row> open;

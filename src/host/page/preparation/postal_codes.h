@@ -2,11 +2,12 @@
 #pragma once
 
 #include "host/image/components.h"
+#include "host/page/preparation/edited_page.h"
 
 namespace zelk {
 
 // They are no higher than letters and would be read as "IlIIl". `page` is bilevel or grey, with white paper, and `ink`
 // holds its shapes. `text_height` is a rough idea of the letters'. Returns whether there were any.
-bool wipe_postal_codes(CImage& page, const Components& ink, int text_height);
+bool wipe_postal_codes(EditedPage page, const Components& ink, int text_height);
 
 }  // namespace zelk

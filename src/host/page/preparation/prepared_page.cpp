@@ -27,6 +27,7 @@
 #include "host/page/preparation/flatten.h"
 #include "host/page/preparation/large_shapes.h"
 #include "host/page/preparation/letter_boxes.h"
+#include "host/page/preparation/letter_guard.h"
 #include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/page_scale.h"
 #include "host/page/preparation/pale_letters.h"
@@ -92,6 +93,11 @@ bool is_strip(ImageSize size) {
   return size.width < widest && size.height > size.width;
 }
 
+bool mend_grids(EditedPage page, const Components& ink, double text_height) {
+  const std::optional<bool> mended = mend_straight_grids(page, ink, text_height);
+  return mended ? *mended : mend_broken_grids(page, ink, text_height);
+}
+
 class Preparation {
  public:
   Preparation(CImage input, const PreparationOptions& options)
@@ -147,8 +153,9 @@ class Preparation {
       shaded_ = is_colour && options_.keep_colour ? std::move(input) : page_;
     }
     resize(square_size_);
-    wipe_bar_codes(page_);
-    wipe_cell_codes(page_);
+    const CleaningStep codes{guess_text_height(size_now(), options_.dpi), TextGround::as_given};
+    guarded(page_, codes, wipe_bar_codes);
+    guarded(page_, codes, wipe_cell_codes);
     melt_fine_patterns(page_);
     if (is_light_on_dark(page_)) page_.InvertRect();
   }
@@ -204,8 +211,7 @@ class Preparation {
     const bool misjudged = !are_alike(guess, height);
     // The dots of its rules would pass for a halftone.
     if (!is_grey()) {
-      const std::optional<bool> mended = mend_straight_grids(page_, *ink_, height);
-      if (mended ? *mended : mend_broken_grids(page_, *ink_, height)) {
+      if (guarded(page_, {.text_height = height, .scope = Scope::page}, mend_grids, *ink_, height)) {
         raw = page_;
         find_ink();
       }
@@ -216,24 +222,24 @@ class Preparation {
       clean(height);
     }
     // The joined dots of a printer were never flattened.
-    if (is_grey() && !dot_matrix_ && wipe_stamps(unflattened_, *ink_, std::exchange(colours_, {}), height)) {
+    if (is_grey() && !dot_matrix_ &&
+        guarded(unflattened_, {height, TextGround::tinted}, wipe_stamps, *ink_, std::exchange(colours_, {}), height)) {
       page_ = std::move(unflattened_);
       clean(height);
     }
-    if (wipe_borders(page_, draft_, *ink_, height)) find_ink();
-    if (wipe_punch_holes(page_, *ink_, height)) find_ink();
-    if (wipe_speckle(page_, *ink_, height)) find_ink();
+    const CleaningStep dirt{height};
+    tidy(dirt, wipe_borders, draft_, *ink_, height);
+    tidy(dirt, wipe_punch_holes, *ink_, height);
+    tidy({.text_height = height, .scope = Scope::page}, wipe_speckle, *ink_, height);
     // The dots of a printer have just been thickened as far as they may be.
     if (!bilevel_input_ && !dot_matrix_ && edges_ == Edges::sharp) {
       const int before = std::exchange(threshold_, std::max(threshold_, threshold_for(page_, height)));
       if (threshold_ != before) {
         find_ink();
-        if (wipe_borders(page_, draft_, *ink_, height)) find_ink();
+        tidy(dirt, wipe_borders, draft_, *ink_, height);
       }
     }
-    if (!bilevel_input_ && !dot_matrix_) {
-      if (has_pale_strokes(page_) && wipe_worn_rules(page_, *ink_, height)) find_ink();
-    }
+    if (!bilevel_input_ && !dot_matrix_ && has_pale_strokes(page_)) tidy(dirt, wipe_worn_rules, *ink_, height);
   }
 
   // Small print is judged at the size at which it will be read.
@@ -304,18 +310,36 @@ class Preparation {
     clean(height);
   }
 
+  // Lets `clean` change the image, and undoes that wherever it took letters away. False if it had nothing to do.
+  template <typename Clean, typename... Facts>
+  bool guarded(CImage& image, const CleaningStep& step, Clean clean, const Facts&... facts) const {
+    CImage before;
+    clean(EditedPage(image, before), facts...);
+    if (before.empty()) return false;
+    put_lost_letters_back(before, image, step, options_.languages);
+    return true;
+  }
+
+  // The same for the page, whose ink is then found anew.
+  template <typename Clean, typename... Facts>
+  void tidy(const CleaningStep& step, Clean clean, const Facts&... facts) {
+    if (guarded(page_, step, clean, facts...)) find_ink();
+  }
+
   void clean(int text_height) {
     // The greys of a bilevel page are melted engravings.
-    if (!bilevel_input_ && is_grey()) lighten_flat_panels(page_, page_white(page_), text_height);
-    lighten_dark_panels(page_, text_height);
+    const CleaningStep grounds{text_height, TextGround::tinted};
+    if (!bilevel_input_ && is_grey()) guarded(page_, grounds, lighten_flat_panels, page_white(page_), text_height);
+    guarded(page_, grounds, lighten_dark_panels, text_height);
     if (is_grey()) {
       settle_large_shapes(page_, text_height);
       unflattened_ = std::exchange(page_, flatten(page_, text_height, edges_));
     }
     find_ink();
-    if (wipe_chart_bars(page_, draft_, *ink_, text_height)) find_ink();
-    if (wipe_postal_codes(page_, *ink_, text_height)) find_ink();
-    if (free_letters_from_thin_lines(page_, *ink_, text_height)) find_ink();
+    const CleaningStep drawings{text_height};
+    tidy(drawings, wipe_chart_bars, draft_, *ink_, text_height);
+    tidy(drawings, wipe_postal_codes, *ink_, text_height);
+    tidy(drawings, free_letters_from_thin_lines, *ink_, text_height);
   }
 
   CImage thresholded() const { return ImageCutThreshold(page_, bilevel_input_ ? resampled_ink_threshold : threshold_); }
@@ -396,8 +420,9 @@ class Preparation {
     PreparedPage result;
     if (is_grey() && !dot_matrix_ && edges_ != Edges::sharp) darken_pale_letters(page_, threshold_);
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
-    free_letters_from_thick_frames(result.bilevel);
-    wipe_pen_strokes_in_text(result.bilevel);
+    const CleaningStep last{usual_text_height};
+    guarded(result.bilevel, last, free_letters_from_thick_frames);
+    guarded(result.bilevel, last, wipe_pen_strokes_in_text);
     result.letter_boxes = wipe_letter_boxes(result.bilevel);
     if (!pictures_.areas.empty()) {
       result.noise_map = noise_map_of(pictures_, draft_to_input_.then(from_input_), result.bilevel.size());

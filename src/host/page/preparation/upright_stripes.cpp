@@ -7,7 +7,7 @@
 
 namespace zelk {
 
-UprightStripes::UprightStripes(CImage& page, const Stripes& stripes)
+UprightStripes::UprightStripes(EditedPage page, const Stripes& stripes)
     : page_(page),
       stripes_(stripes),
       lie_(std::abs(stripes.dy) > std::abs(stripes.dx)),
@@ -28,7 +28,7 @@ void UprightStripes::cut_out() {
                    row_of(stripes_.across.to, stripes_.along.from), row_of(stripes_.across.to, stripes_.along.to)});
   left_ = static_cast<int>(left) - side_margin();
   top_ = std::max(from - margin_, 0);
-  const int bottom = std::min(to + margin_, lie_ ? page_.width() : page_.height());
+  const int bottom = std::min(to + margin_, lie_ ? page_->width() : page_->height());
   shades_.Create({static_cast<int>(right) + side_margin() - left_, std::max(bottom - top_, 0)}, {}, 8);
   measure_lean(shades_.width());
   for (int row = 0; row < shades_.height(); ++row) {
@@ -84,7 +84,7 @@ int UprightStripes::across_at(int column, int row) const {
 }
 
 int UprightStripes::shade_at(int across, int row) const {
-  const int value = lie_ ? page_.GetPixel(top_ + row, across) : page_.GetPixel(across, top_ + row);
+  const int value = lie_ ? page_->GetPixel(top_ + row, across) : page_->GetPixel(across, top_ + row);
   return value < 0 ? 255 : is_bilevel() ? 255 * (1 - value) : value;
 }
 
@@ -94,7 +94,7 @@ int UprightStripes::middle_row(int column) const {
 }
 
 bool UprightStripes::runs_on(int top, int bottom) const {
-  const int page_end = lie_ ? page_.width() : page_.height();
+  const int page_end = lie_ ? page_->width() : page_->height();
   return (top_ > 0 && top == 0) || (top_ + height() < page_end && bottom == height());
 }
 
@@ -102,7 +102,7 @@ void UprightStripes::paint(int column, int row, int shade) {
   const int value = is_bilevel() ? shade < 128 : shade;
   const int from = across_at(column, row);
   for (int across = from; across < std::max(across_at(column + 1, row), from + 1); ++across)
-    lie_ ? page_.SetPixel(top_ + row, across, value) : page_.SetPixel(across, top_ + row, value);
+    lie_ ? page_.change().SetPixel(top_ + row, across, value) : page_.change().SetPixel(across, top_ + row, value);
 }
 
 }  // namespace zelk

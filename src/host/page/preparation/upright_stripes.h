@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "host/image/image.h"
+#include "host/page/preparation/edited_page.h"
 #include "host/page/preparation/stripes.h"
 
 namespace zelk {
@@ -12,7 +12,7 @@ namespace zelk {
 // for those at either end.
 class UprightStripes {
  public:
-  UprightStripes(CImage& page, const Stripes& stripes);
+  UprightStripes(EditedPage page, const Stripes& stripes);
 
   // In 8 bits, also of a bilevel page. White beyond the page's end.
   const CImage& shades() const { return shades_; }
@@ -31,7 +31,7 @@ class UprightStripes {
   void paint(int column, int row, int shade);  // on the page
 
  private:
-  bool is_bilevel() const { return page_.bits_per_pixel() == 1; }
+  bool is_bilevel() const { return page_->bits_per_pixel() == 1; }
   double across_per_column() const { return lie_ ? stripes_.dy : stripes_.dx; }
   int side_margin() const { return 4 * margin_; }  // over a wide gap to the last bars
   int row_of(double across, double along) const;
@@ -40,7 +40,7 @@ class UprightStripes {
   void cut_out();
   void measure_lean(int width);
 
-  CImage& page_;
+  EditedPage page_;
   const Stripes stripes_;
   const bool lie_;
   const int margin_;

@@ -208,13 +208,12 @@ CoarseMap map_loose_ink(const CImage& draft, const Components& ink, const std::s
 
 }  // namespace
 
-bool wipe_borders(CImage& page, const CImage& draft, const Components& ink, int text_height) {
+bool wipe_borders(EditedPage page, const CImage& draft, const Components& ink, int text_height) {
   const auto [borders, pictured] = find_borders(draft, ink, text_height);
-  const auto wipe = [&](const tagRECT& area) { page.FillRect(&area, page.bits_per_pixel() == 1 ? 0 : 255); };
   bool wiped = false;
   for (const int shape : pictured) {
     const std::vector<tagRECT> strips = border_beside_picture(ink, shape, draft.size(), text_height);
-    for (const tagRECT& strip : strips) wipe(strip.grown(1, 1));
+    for (const tagRECT& strip : strips) page.wipe(strip.grown(1, 1));
     wiped |= !strips.empty();
   }
   if (borders.empty()) return wiped;
@@ -225,10 +224,10 @@ bool wipe_borders(CImage& page, const CImage& draft, const Components& ink, int 
   ink.for_each_run([&](int number, int y, const PixelRun& run) {
     if (!borders.contains(number)) return;
     debris.insert(patches.at(run.start / side, y / side));
-    wipe(area_of(run, y).grown(1, 1));  // with its soft edge
+    page.wipe(area_of(run, y).grown(1, 1));  // with its soft edge
   });
   patches.for_each_run([&](int number, int y, const PixelRun& run) {
-    if (debris.contains(number)) wipe({run.start * side, y * side, run.end * side, (y + 1) * side});
+    if (debris.contains(number)) page.wipe({run.start * side, y * side, run.end * side, (y + 1) * side});
   });
   return true;
 }

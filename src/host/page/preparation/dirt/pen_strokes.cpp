@@ -367,7 +367,7 @@ void free_lines_below_drawings(CImage& page, const Components& ink, const std::m
 
 }  // namespace
 
-void wipe_pen_strokes_in_text(CImage& page) {
+void wipe_pen_strokes_in_text(EditedPage page) {
   const Components ink(page);
   const auto may_be_ring = [](const Component& shape) { return is_thin_drawing(shape, thickest_pen_of_ring); };
   if (std::ranges::none_of(ink, may_be_ring)) return;
@@ -378,19 +378,19 @@ void wipe_pen_strokes_in_text(CImage& page) {
     if (!is_thin_drawing(ink[number])) continue;
     if (const auto part = part_in_line_below(ink[number].box, letter_boxes)) parts_in_lines[number] = *part;
   }
-  if (!parts_in_lines.empty()) free_lines_below_drawings(page, ink, parts_in_lines);
+  if (!parts_in_lines.empty()) free_lines_below_drawings(page.change(), ink, parts_in_lines);
 
-  CImage letters = painted(letter_boxes, page.size());
+  CImage letters = painted(letter_boxes, page->size());
   for (const Component& shape : ink) {
     if (is_ring(shape, marks)) letters.FillRect(&shape.box, 1);
   }
   const CImage drawings = drawings_in_text(ink, marks, letters, parts_in_lines);
   if (ImageHistogram(drawings)[1] == 0) return;
 
-  wipe_strokes_down(page, drawings, letters);
+  wipe_strokes_down(page.change(), drawings, letters);
   CImage sideways = transposed(page);
   wipe_strokes_down(sideways, transposed(drawings), transposed(letters));
-  page = transposed(sideways);
+  page.change() = transposed(sideways);
 }
 
 }  // namespace zelk

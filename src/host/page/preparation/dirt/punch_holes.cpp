@@ -50,8 +50,8 @@ bool are_punched(const std::vector<tagRECT>& discs, bool in_column, int side) {
 
 }  // namespace
 
-bool wipe_punch_holes(CImage& page, const Components& ink, int text_height) {
-  const int side = std::min(page.width(), page.height());
+bool wipe_punch_holes(EditedPage page, const Components& ink, int text_height) {
+  const int side = std::min(page->width(), page->height());
   const double least = std::max<double>(min_width * side, text_height);
   std::vector<tagRECT> discs;
   for (int number = 0; number < ink.size(); ++number) {
@@ -62,17 +62,14 @@ bool wipe_punch_holes(CImage& page, const Components& ink, int text_height) {
   }
   bool wiped = false;
   const int reach = static_cast<int>(reach_from_edge * side);
-  const tagRECT all = page.bounds();
+  const tagRECT all = page->bounds();
   for (const tagRECT& strip :
        {tagRECT{0, 0, reach, all.bottom}, tagRECT{all.right - reach, 0, all.right, all.bottom},
         tagRECT{0, 0, all.right, reach}, tagRECT{0, all.bottom - reach, all.right, all.bottom}}) {
     std::vector<tagRECT> holes;
     std::ranges::copy_if(discs, std::back_inserter(holes), [&](const tagRECT& disc) { return strip.contains(disc); });
     if (!are_punched(holes, strip.height() > strip.width(), side)) continue;
-    for (const tagRECT& hole : holes) {
-      const tagRECT area = hole.grown(hole.width() / 8, hole.width() / 8);  // With its shadow.
-      page.FillRect(&area, page.bits_per_pixel() == 1 ? 0 : 255);
-    }
+    for (const tagRECT& hole : holes) page.wipe(hole.grown(hole.width() / 8, hole.width() / 8));  // with its shadow
     wiped = true;
   }
   return wiped;

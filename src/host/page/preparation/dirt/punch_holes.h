@@ -2,11 +2,12 @@
 #pragma once
 
 #include "host/image/components.h"
+#include "host/page/preparation/edited_page.h"
 
 namespace zelk {
 
 // `page` is bilevel or flattened grey, and `ink` its components. No hole is smaller than a letter. Answers whether
 // anything was wiped.
-bool wipe_punch_holes(CImage& page, const Components& ink, int text_height);
+bool wipe_punch_holes(EditedPage page, const Components& ink, int text_height);
 
 }  // namespace zelk

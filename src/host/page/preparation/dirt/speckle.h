@@ -2,11 +2,12 @@
 #pragma once
 
 #include "host/image/components.h"
+#include "host/page/preparation/edited_page.h"
 
 namespace zelk {
 
 // `ink` are the components of `page`, which is bilevel or flattened grey. A page with clean margins is left alone, as
 // its specks are more likely bits of broken letters. Answers whether anything was wiped.
-bool wipe_speckle(CImage& page, const Components& ink, int text_height);
+bool wipe_speckle(EditedPage page, const Components& ink, int text_height);
 
 }  // namespace zelk

@@ -76,14 +76,14 @@ bool lies_over_text(const CImage& grey, const Components& ink, int number, int l
 }
 
 // False, and nothing done, if hardly anything there is broad enough: the letters of a tight table touch its grey rules.
-bool wipe_stamp(CImage& grey, const tagRECT& area, const StampShades& shades) {
+bool wipe_stamp(EditedPage grey, const tagRECT& area, const StampShades& shades) {
   constexpr int narrowest_stroke = 3;      // in pixels; the soft edges of letters are narrower
   constexpr double min_broad_share = 0.2;  // stamps have 0.5 and more, rules 0.01
   constexpr int soft_edge = 2;
   const int white = page_white(grey);
   const int palest = (shades.stamp + white) / 2;
   CImage stamp({area.width(), area.height()}, {}, 1);
-  const auto level = [&](int x, int y) -> std::uint8_t& { return grey.row(area.top + y)[area.left + x]; };
+  const auto level = [&](int x, int y) { return grey->row(area.top + y)[area.left + x]; };
   for (int y = 0; y < area.height(); ++y) {
     for (int x = 0; x < area.width(); ++x) {
       if (level(x, y) >= shades.limit() && level(x, y) < palest) stamp.SetPixel(x, y, 1);
@@ -95,7 +95,8 @@ bool wipe_stamp(CImage& grey, const tagRECT& area, const StampShades& shades) {
   for (int i = 0; i < soft_edge; ++i) ImgDilatation8(stamp);
   for (int y = 0; y < area.height(); ++y) {
     for (int x = 0; x < area.width(); ++x) {
-      if (stamp.GetPixel(x, y) && level(x, y) >= shades.limit()) level(x, y) = static_cast<std::uint8_t>(white);
+      if (stamp.GetPixel(x, y) && level(x, y) >= shades.limit())
+        grey.change().row(area.top + y)[area.left + x] = static_cast<std::uint8_t>(white);
     }
   }
   return true;
@@ -107,7 +108,7 @@ int letters_in(const CImage& grey, int palest_ink) {
 
 // The letters below may be no darker than the stamp, but are grey. Without a stamp more of them stand free, and without
 // coloured letters fewer stand there at all.
-bool wipe_coloured_stamp(CImage& grey, const CImage& colours, const tagRECT& area, const StampShades& shades) {
+bool wipe_coloured_stamp(EditedPage grey, const CImage& colours, const tagRECT& area, const StampShades& shades) {
   constexpr int min_colour_of_edge = 25;
   const int white = page_white(grey);
   const int palest_ink = (shades.stamp + white) / 2;
@@ -122,7 +123,7 @@ bool wipe_coloured_stamp(CImage& grey, const CImage& colours, const tagRECT& are
     }
   }
   if (letters_in(text, palest_ink) <= letters) return false;
-  grey.nsW32_CopyRect(&area, text, nullptr);
+  grey.change().nsW32_CopyRect(&area, text, nullptr);
   return true;
 }
 
@@ -149,7 +150,7 @@ CImage colourfulness(const CImage& colour) {
   return coloured >= min_pixels ? std::move(result) : CImage();
 }
 
-bool wipe_stamps(CImage& grey, const Components& ink, const CImage& colours, int text_height) {
+bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& colours, int text_height) {
   constexpr std::size_t max_candidates = 200;  // a page of noise has thousands, and each costs time
   std::vector<int> candidates;
   std::vector<int> place(ink.size(), -1);  // among the candidates
@@ -160,20 +161,20 @@ bool wipe_stamps(CImage& grey, const Components& ink, const CImage& colours, int
   }
   if (candidates.empty()) return false;
 
-  const bool has_colours = colours.size() == grey.size();
+  const bool has_colours = colours.size() == grey->size();
   std::vector<StampInk> levels(candidates.size());
   ink.for_each_run([&](int number, int y, const PixelRun& run) {
     if (place[number] < 0) return;
     auto& [all, coloured] = levels[place[number]];
     for (int x = run.start; x < run.end; ++x) {
-      ++all[grey.row(y)[x]];
-      if (has_colours && colours.row(y)[x] >= min_colour) ++coloured[grey.row(y)[x]];
+      ++all[grey->row(y)[x]];
+      if (has_colours && colours.row(y)[x] >= min_colour) ++coloured[grey->row(y)[x]];
     }
   });
   bool found = false;
   for (const int number : candidates) {
     const tagRECT& box = ink[number].box;
-    const tagRECT area = box.grown(text_height, text_height) & grey.bounds();
+    const tagRECT area = box.grown(text_height, text_height) & grey->bounds();
     const StampInk& stamp = levels[place[number]];
     const std::optional<StampShades> by_colour = coloured_stamp_shades(stamp);
     if (by_colour && wipe_coloured_stamp(grey, colours, area, *by_colour)) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "host/image/components.h"
+#include "host/page/preparation/edited_page.h"
 
 namespace zelk {
 
@@ -10,6 +11,6 @@ CImage colourfulness(const CImage& colour);
 
 // `ink` is that of the same grey page, which has dark ink. Wipes off each stamp that is paler than the text that it
 // joins. `colours` is the page's colourfulness, or empty. Answers whether there was a stamp.
-bool wipe_stamps(CImage& grey, const Components& ink, const CImage& colours, int text_height);
+bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& colours, int text_height);
 
 }  // namespace zelk

@@ -153,12 +153,12 @@ std::optional<CImage> grids_of(CImage level, const CImage& upright) {
 }
 
 // Too little is left of its rules to tell where they ran.
-bool wipe_dotted_grid(CImage& page, const Components& ink, double text_height) {
+bool wipe_dotted_grid(EditedPage page, const Components& ink, double text_height) {
   const auto is_speck = [&](const Component& shape) {
     return std::max(shape.box.width(), shape.box.height()) <= max_speck * text_height;
   };
   if (std::ranges::count_if(ink, is_speck) < fewest_specks) return false;
-  CImage specks(page.size(), page.resolution(), 1);
+  CImage specks(page->size(), page->resolution(), 1);
   ink.paint(specks, true, is_speck);
   const GridMeasures measures = GridMeasures::of_specks(text_height);
   CImage level = mended_rules(specks, specks, measures);
@@ -167,7 +167,7 @@ bool wipe_dotted_grid(CImage& page, const Components& ink, double text_height) {
   const CImage upright = mended_rules(turned, turned, measures);
   const auto grid = upright.empty() ? std::nullopt : grids_of(std::move(level), transposed(upright));
   if (!grid) return false;
-  ink.paint(page, false, [&](const Component& shape) {
+  ink.paint(page.change(), false, [&](const Component& shape) {
     const tagRECT& box = shape.box;
     return is_speck(shape) && grid->GetPixel((box.left + box.right) / 2, (box.top + box.bottom) / 2) == 1;
   });
@@ -176,17 +176,17 @@ bool wipe_dotted_grid(CImage& page, const Components& ink, double text_height) {
 
 }  // namespace
 
-bool mend_broken_grids(CImage& page, const Components& ink, double text_height) {
+bool mend_broken_grids(EditedPage page, const Components& ink, double text_height) {
   if (text_height < lowest_text) return false;
   if (may_hold_broken_grid(ink, text_height)) {
     const GridMeasures measures(text_height);
-    const CImage turned = transposed(page);
+    const CImage turned = transposed(*page);
     CImage level = mended_rules(page, without_upright_strokes(page, turned, measures.thickness), measures);
     const CImage upright =
         level.empty() ? CImage()
                       : mended_rules(turned, without_upright_strokes(turned, page, measures.thickness), measures);
     const auto grid = upright.empty() ? std::nullopt : grids_of(std::move(level), transposed(upright));
-    if (grid) return OrImgs(page, *grid);
+    if (grid) return OrImgs(page.change(), *grid);
   }
   return wipe_dotted_grid(page, ink, text_height);
 }

@@ -359,7 +359,7 @@ class StraightGrid {
     text_ = transposed(turned_text);
   }
 
-  std::optional<bool> mend(CImage& page) const {
+  std::optional<bool> mend(EditedPage edited) const {
     if (!has_level_rules() || upright_.empty()) return std::nullopt;
     double length = 0;
     double inked = 0;
@@ -378,6 +378,7 @@ class StraightGrid {
     if (inked >= unbroken * length) return false;
     if (!is_drawn && inked >= max_wiped * length) return std::nullopt;
 
+    CImage& page = edited.change();
     wipe(page, level_, slope_, text_height_);
     CImage text = page;
     AndImgs(text, text_);
@@ -417,7 +418,7 @@ class StraightGrid {
 
 }  // namespace
 
-std::optional<bool> mend_straight_grids(CImage& page, const Components& ink, double text_height) {
+std::optional<bool> mend_straight_grids(EditedPage page, const Components& ink, double text_height) {
   if (text_height < lowest_capitals || !may_hold_pieces_of_rules(ink, text_height)) return std::nullopt;
   return StraightGrid(page, ink, text_height).mend(page);
 }

@@ -48,15 +48,15 @@ CImage letters_of(const CImage& page) {
 
 }  // namespace
 
-void free_letters_from_thick_frames(CImage& page) {
+void free_letters_from_thick_frames(EditedPage page) {
   CImage bars = thick_bars_of(page);
   if (ImageHistogram(bars)[1] == 0) return;
-  CImage rest = page;
+  CImage rest = *page;
   XorImgs(rest, bars);
   CImage seams = letters_of(rest);
   ImgDilatation8(bars);
   AndImgs(seams, bars);
-  XorImgs(page, seams);
+  XorImgs(page.change(), seams);
 }
 
 }  // namespace zelk

@@ -118,7 +118,7 @@ bool is_grain(const Component& shape, int text_height) {
 
 }  // namespace
 
-bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_height) {
+bool free_letters_from_thin_lines(EditedPage page, const Components& ink, int text_height) {
   const auto may_hold_lines = [&](const Component& shape) {
     return std::max(shape.box.width(), shape.box.height()) >= shortest_thin_line * text_height &&
            shape.stroke_width() <= thickest_thin_line * text_height && !is_grain(shape, text_height);
@@ -132,8 +132,8 @@ bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_
   const double worth_freeing = min_gain * free_before + min_crossed_letters;
   if (free_before + max_freed < worth_freeing) return false;
 
-  const bool is_grey = page.bits_per_pixel() == 8;
-  CImage visible = is_grey ? ImageCutThreshold(page, faintest_line) : page;
+  const bool is_grey = page->bits_per_pixel() == 8;
+  CImage visible = is_grey ? ImageCutThreshold(page, faintest_line) : *page;
   for (const Component& shape : ink) {
     if (is_grain(shape, text_height)) visible.FillRect(&shape.box, 0);
   }
@@ -156,7 +156,7 @@ bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_
     for (int y = runs.top(); y < runs.bottom(); ++y) {
       for (const PixelRun& run : runs.row(y)) {
         const tagRECT span{run.start, y, run.end, y + 1};
-        page.FillRect(&span, value);
+        page.change().FillRect(&span, value);
       }
     }
   };

@@ -2,12 +2,13 @@
 #pragma once
 
 #include "host/image/components.h"
+#include "host/page/preparation/edited_page.h"
 
 namespace zelk {
 
 // Wipes thin level and upright lines off a page where they run through many letters, as they do on graph paper. The
 // rules of a table stay, but letters that stand on them are parted from them if they are many. The page is bilevel, or
 // grey with white paper, and `ink` are the components of its ink. False when nothing had to be done.
-bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_height);
+bool free_letters_from_thin_lines(EditedPage page, const Components& ink, int text_height);
 
 }  // namespace zelk

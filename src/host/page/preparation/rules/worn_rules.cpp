@@ -142,17 +142,14 @@ class RowFinder {
 
 }  // namespace
 
-bool wipe_worn_rules(CImage& page, const Components& ink, int text_height) {
+bool wipe_worn_rules(EditedPage page, const Components& ink, int text_height) {
   constexpr int fringe = 2;
-  const RowFinder finder(ink, page.size(), text_height);
+  const RowFinder finder(ink, page->size(), text_height);
   bool wiped = false;
   for (const Row& row : finder.rows()) {
     if (!are_dashes(row, text_height) || !finder.stands_apart_from_text(row) || finder.belongs_to_letters(row))
       continue;
-    for (const tagRECT& mark : row) {
-      const tagRECT area = mark.grown(fringe, fringe);
-      page.FillRect(&area, page.bits_per_pixel() == 1 ? 0 : 255);
-    }
+    for (const tagRECT& mark : row) page.wipe(mark.grown(fringe, fringe));
     wiped = true;
   }
   return wiped;

@@ -1,0 +1,254 @@
+// A letter counts only if the classifier is sure of it and knows one beside it, too: a cell of a code or a piece of a
+// pattern may look like some letter, but hardly two in a row. Each letter that is known only before the step or only
+// after it speaks for or against all the places, that is, connected changes, which it touches.
+#include "host/page/preparation/letter_guard.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <iterator>
+#include <vector>
+
+#include "host/base/band_index.h"
+#include "host/image/components.h"
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+#include "host/image/text_measures.h"
+#include "host/page/preparation/flatten.h"
+#include "host/page/preparation/letter_sense.h"
+#include "host/services/log.h"
+
+namespace zelk {
+namespace {
+
+CImage changed_pixels(const CImage& before, const CImage& after) {
+  constexpr int least_change = 40;  // of a grey level; flattened paper differs by less
+  if (after.bits_per_pixel() == 1) {
+    CImage changed = before;
+    XorImgs(changed, after);
+    return changed;
+  }
+  CImage changed(after.size(), {}, 1);
+  for (int y = 0; y < after.height(); ++y) {
+    const std::uint8_t* old_row = before.row(y);
+    const std::uint8_t* row = after.row(y);
+    if (std::memcmp(old_row, row, after.width()) == 0) continue;
+    for (int x = 0; x < after.width(); ++x) {
+      if (std::abs(old_row[x] - row[x]) >= least_change) set_bit(changed.row(y), x);
+    }
+  }
+  return changed;
+}
+
+bool stand_side_by_side(const tagRECT& letter, const tagRECT& other) {
+  const auto [lower, higher] = std::minmax({letter.height(), other.height()});
+  const int gap = std::max(letter.left, other.left) - std::min(letter.right, other.right);
+  return 4 * gap > -lower && 2 * gap <= 3 * higher && 8 * lower >= 5 * higher && 2 * letter.v_overlap(other) >= lower;
+}
+
+// A bar looks like an l, a rule like a dash, and the cell of a code or the dot of a pattern like a full stop.
+bool may_be_drawing(const tagRECT& mark, const CImage& ink) {
+  constexpr int lowest_letter = 6;
+  return mark.height() < lowest_letter || 4 * mark.width() < mark.height() || 2 * mark.height() < mark.width() ||
+         4 * std::int64_t{ImageHistogram(ink, &mark)[1]} > 3 * mark.area();
+}
+
+bool are_same_letter(const tagRECT& letter, const tagRECT& other) {
+  const tagRECT both = letter & other;
+  return !both.is_empty() && 10 * both.area() >= 7 * std::max(letter.area(), other.area());
+}
+
+// Boxes of letters, of which a page may have a hundred thousand.
+class Letters {
+ public:
+  void add(const tagRECT& letter) {
+    boxes_.push_back(letter);
+    columns_.add(letter.left, letter.right);
+  }
+
+  bool empty() const { return boxes_.empty(); }
+  auto begin() const { return boxes_.begin(); }
+  auto end() const { return boxes_.end(); }
+
+  template <typename Test>
+  bool any_near(const tagRECT& area, Test test) const {
+    return columns_.any_near(area.left, area.right, [&](int number) { return test(boxes_[number]); });
+  }
+
+ private:
+  std::vector<tagRECT> boxes_;
+  BandIndex columns_;
+};
+
+std::vector<tagRECT> difference(const Letters& letters, const Letters& others) {
+  std::vector<tagRECT> found;
+  std::ranges::copy_if(letters, std::back_inserter(found), [&](const tagRECT& letter) {
+    return !others.any_near(letter, [&](const tagRECT& other) { return are_same_letter(letter, other); });
+  });
+  return found;
+}
+
+class ChangeJudge {
+ public:
+  ChangeJudge(const CImage& before, const CImage& after, const CleaningStep& step, const LanguageSet& languages)
+      : step_(step), languages_(languages), changed_(changed_pixels(before, after)), places_(changed_) {
+    if (places_.size() == 0) return;
+    for (const Component& place : places_) area_ |= place.box;
+    const int lines_around = 3 * step.text_height;
+    area_ = area_.grown(lines_around, lines_around) & after.bounds();
+    const Letters old_letters = changed_letters(before);
+    if (old_letters.empty()) return;
+    const Letters new_letters = changed_letters(after);
+    lost_ = difference(old_letters, new_letters);
+    won_ = difference(new_letters, old_letters);
+  }
+
+  // The pixels to put back, with the soft rim that changed by less. Empty if no letters were lost.
+  CImage losses() {
+    if (lost_.empty()) return {};
+    log_balance();
+    verdicts_.resize(places_.size());
+    if (is_wrong_as_a_whole()) {
+      for (Verdict& verdict : verdicts_) verdict.is_loss = true;
+      return condemned();
+    }
+    for (const tagRECT& letter : won_) for_each_place_in(letter, [&](int place) { ++verdicts_[place].won; });
+    for (const tagRECT& letter : lost_) for_each_place_in(letter, [&](int place) { ++verdicts_[place].lost; });
+    for (Verdict& verdict : verdicts_) verdict.is_loss = verdict.lost > verdict.won;
+    for (const tagRECT& letter : lost_) condemn_marks_beside(letter, letter.height(), 4);
+    condemn_scraps();
+    return condemned();
+  }
+
+ private:
+  void log_balance() const {
+    tagRECT area;
+    for (const tagRECT& letter : lost_) area |= letter;
+    log_message(LogLevel::correction, "put_lost_letters_back: %zu lost, %zu won at %d,%d,%d,%d", lost_.size(),
+                won_.size(), area.left, area.top, area.right, area.bottom);
+  }
+
+  struct Verdict {
+    int lost = 0;
+    int won = 0;
+    bool is_loss = false;
+  };
+
+  bool is_wrong_as_a_whole() const {
+    constexpr std::size_t fewest_letters = 3;
+    return step_.scope == Scope::page && lost_.size() >= won_.size() + fewest_letters;
+  }
+
+  CImage condemned() const {
+    constexpr int soft_rim = 3;
+    CImage found(changed_.size(), {}, 1);
+    places_.for_each_run([&](int place, int y, const PixelRun& run) {
+      if (verdicts_[place].is_loss) fill_bits(found.row(y), run.start, run.end, true);
+    });
+    for (int i = 0; i < soft_rim; ++i) ImgDilatation8(found);
+    return found;
+  }
+
+  bool is_changed_in(const tagRECT& box) const { return ImageHistogram(changed_, &box)[1] > 0; }
+
+  // The letters that a page has where anything has changed.
+  Letters changed_letters(const CImage& page) const {
+    Letters letters;
+    CImage part;
+    part.GetImageArea(page, &area_);
+    add_changed_letters(part, letters);
+    if (step_.ground == TextGround::as_given) {
+      part.InvertRect();
+      add_changed_letters(part, letters);
+    }
+    return letters;
+  }
+
+  void add_changed_letters(const CImage& part, Letters& letters) const {
+    const CImage ink = ink_of(part);
+    std::vector<tagRECT> marks = mark_boxes(Components(ink));
+    const auto on_page = [&](const tagRECT& box) { return box.moved(area_.left, area_.top); };
+    std::erase_if(marks, [&](const tagRECT& mark) {
+      return may_be_drawing(mark, ink) || !is_changed_in(on_page(mark).grown(mark.height(), 0));
+    });
+    // A picture may have thousands of marks, but few of them stand in rows.
+    const std::vector<bool> in_rows_are_known = are_known_letters(ink, letter_boxes(marks), languages_);
+    if (std::ranges::count(in_rows_are_known, true) == 0) return;
+    const std::vector<bool> are_known = are_known_letters(ink, marks, languages_);
+    Letters known;
+    for (std::size_t i = 0; i < marks.size(); ++i) {
+      if (are_known[i]) known.add(on_page(marks[i]));
+    }
+    for (const tagRECT& letter : known) {
+      const tagRECT around = letter.grown(2 * letter.height(), 0);
+      const auto is_beside = [&](const tagRECT& other) { return stand_side_by_side(letter, other); };
+      if (is_changed_in(letter) && known.any_near(around, is_beside)) letters.add(letter);
+    }
+  }
+
+  CImage ink_of(const CImage& part) const {
+    if (part.bits_per_pixel() == 1) return part;
+    if (step_.ground == TextGround::white) return ImageCutThreshold(part, ink_threshold);
+    return ImageCutThreshold(flatten(part, step_.text_height, Edges::plain), ink_threshold);
+  }
+
+  template <typename Visit>
+  void for_each_place_in(const tagRECT& box, Visit visit) const {
+    std::vector<int> found;
+    const tagRECT inside = box & changed_.bounds();
+    for (int y = inside.top; y < inside.bottom; ++y) {
+      for (const PixelRun& run : GetRuns(changed_, y, inside.left, inside.right)) {
+        found.push_back(places_.at(run.start, y));
+      }
+    }
+    std::ranges::sort(found);
+    found.erase(std::ranges::unique(found).begin(), found.end());
+    std::ranges::for_each(found, visit);
+  }
+
+  // The classifier can't tell an l, a stop or the dot of an i from other marks. But they stand close beside letters, or
+  // beside each other, as in "ill".
+  void condemn_marks_beside(const tagRECT& mark, int letter_height, int further_marks) {
+    for_each_place_in(mark.grown(letter_height / 3, letter_height / 4), [&](int place) {
+      Verdict& verdict = verdicts_[place];
+      const tagRECT& box = places_[place].box;
+      if (verdict.is_loss || verdict.won > 0 || box.width() > 0.6 * letter_height ||
+          box.top < mark.top - 0.4 * letter_height || box.bottom > mark.bottom + 0.3 * letter_height)
+        return;
+      verdict.is_loss = true;
+      if (box.height() > 0.6 * letter_height && further_marks > 0)
+        condemn_marks_beside(box, letter_height, further_marks - 1);
+    });
+  }
+
+  // What is left of a change that was mostly undone would stick to the letters.
+  void condemn_scraps() {
+    const CImage undone = condemned();
+    places_.for_each_run([&](int place, int y, const PixelRun& run) {
+      Verdict& verdict = verdicts_[place];
+      if (verdict.won == 0 && !verdict.is_loss) verdict.is_loss = !GetRuns(undone, y, run.start, run.end).empty();
+    });
+  }
+
+  const CleaningStep& step_;
+  const LanguageSet& languages_;
+  const CImage changed_;
+  const Components places_;
+  tagRECT area_;  // all places, with the lines around them
+  std::vector<tagRECT> lost_;
+  std::vector<tagRECT> won_;
+  std::vector<Verdict> verdicts_;  // on each place
+};
+
+}  // namespace
+
+void put_lost_letters_back(const CImage& before, CImage& page, const CleaningStep& step, const LanguageSet& languages) {
+  const CImage losses = ChangeJudge(before, page, step, languages).losses();
+  if (losses.empty()) return;
+  const RunTable runs(losses);
+  for (int y = runs.top(); y < runs.bottom(); ++y) {
+    for (const PixelRun& run : runs.row(y)) page.paste(run.start, y, before, {run.start, y, run.end, y + 1});
+  }
+}
+
+}  // namespace zelk

@@ -1,0 +1,30 @@
+// The judge over all cleaning steps. Each of them decides by measures of its own that something is no text, and each
+// can be wrong: a tinted band passes for a stamp, and a row of prices for a bar code.
+#pragma once
+
+#include "host/language/languages.h"
+#include "host/page/preparation/edited_page.h"
+
+namespace zelk {
+
+// How far the page has come, and so how its letters show.
+enum class TextGround {
+  as_given,  // they may also be light on dark
+  tinted,    // darker than what is around them
+  white,     // flattened, or bilevel
+};
+
+// Most steps wipe or redraw single things. Others treat the whole page alike, and are right or wrong as a whole.
+enum class Scope { things, page };
+
+struct CleaningStep {
+  int text_height = 0;
+  TextGround ground = TextGround::white;
+  Scope scope = Scope::things;
+};
+
+// Asks the character classifier which letters a step took and which it freed, and puts each place back as it was
+// `before` where it took more. Without trained data, nothing goes back.
+void put_lost_letters_back(const CImage& before, CImage& page, const CleaningStep& step, const LanguageSet& languages);
+
+}  // namespace zelk

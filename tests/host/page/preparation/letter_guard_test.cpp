@@ -1,0 +1,80 @@
+#include "host/page/preparation/letter_guard.h"
+
+#include <gtest/gtest.h>
+
+#include "host/image/image_ops.h"
+#include "tests/support/rendered_text.h"
+
+namespace zelk {
+namespace {
+
+const LanguageSet english{LANGUAGES::english};
+
+int differences(const CImage& page, const CImage& other, const tagRECT& area) {
+  int count = 0;
+  for (int y = area.top; y < area.bottom; ++y) {
+    for (int x = area.left; x < area.right; ++x) count += page.GetPixel(x, y) != other.GetPixel(x, y);
+  }
+  return count;
+}
+
+// A line of text on the left, and a ring on the right.
+struct Sheet {
+  explicit Sheet(const CImage& line) : page({line.width() + 300, line.height() + 100}, {}, line.bits_per_pixel()) {
+    const int paper = page.bits_per_pixel() == 1 ? 0 : 255;
+    const int ink = page.bits_per_pixel() == 1 ? 1 : 0;
+    page.FillRect(nullptr, paper);
+    blank = page;
+    text = {0, 50, line.width(), 50 + line.height()};
+    page.paste(text.left, text.top, line, line.bounds());
+    drawing = {line.width() + 100, 20, line.width() + 200, 80};
+    page.FillRect(&drawing, ink);
+    const tagRECT inside = drawing.grown(-8, -8);
+    page.FillRect(&inside, paper);
+  }
+
+  CImage page;
+  CImage blank;
+  tagRECT text;
+  tagRECT drawing;
+};
+
+TEST(LetterGuard, WhatAStepWipesComesBackOnlyIfItIsText) {
+  const test::RenderedPage line = test::render_line(u"Still 24.99 for a kilo.", {.font = test::sans});
+  const struct {
+    CImage line;
+    bool inverted;
+    CleaningStep step;
+    bool drawing_returns;
+  } cases[] = {{*test::bilevel_pixels(line).get_cimage(), false, {34}, false},
+               {*test::grey_pixels(line).get_cimage(), false, {34}, false},
+               {*test::grey_pixels(line).get_cimage(), false, {34, TextGround::tinted}, false},
+               {*test::grey_pixels(line).get_cimage(), true, {34, TextGround::as_given}, false},
+               {*test::bilevel_pixels(line).get_cimage(), false, {34, TextGround::white, Scope::page}, true}};
+  for (const auto& [picture, inverted, step, drawing_returns] : cases) {
+    SCOPED_TRACE(&picture - &cases[0].line);
+    Sheet sheet(picture);
+    if (inverted) {
+      sheet.page.InvertRect();
+      sheet.blank.InvertRect();
+    }
+    CImage page = sheet.blank;
+    put_lost_letters_back(sheet.page, page, step, english);
+    EXPECT_LE(differences(page, sheet.page, sheet.text), 0.02 * differences(sheet.blank, sheet.page, sheet.text));
+    EXPECT_EQ(differences(page, sheet.page, sheet.drawing) == 0, drawing_returns);
+  }
+}
+
+TEST(LetterGuard, AStepThatFreesLettersStands) {
+  const test::RenderedPage line = test::render_line(u"Still 24.99 for a kilo.", {.font = test::sans});
+  const CImage text = *test::bilevel_pixels(line).get_cimage();
+  CImage struck = text;
+  const tagRECT rule{0, text.height() / 2, text.width(), text.height() / 2 + 3};
+  struck.FillRect(&rule, 1);
+  CImage page = text;
+  put_lost_letters_back(struck, page, {34}, english);
+  EXPECT_EQ(differences(page, text, text.bounds()), 0);
+}
+
+}  // namespace
+}  // namespace zelk
