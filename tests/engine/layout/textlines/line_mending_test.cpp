@@ -115,6 +115,21 @@ TEST_F(Lines, RepairMergesPiecesAndAdoptsIndexes) {
   EXPECT_TRUE(formula.clumps.back()->flag(CLUMP_FLAGS::subscript));
 }
 
+// The hanging "$" of "$367" gives it a slope by which it would cross the left edge far below the next row.
+TEST_F(Lines, RepairKeepsASlopingAmountAboveTheNextRow) {
+  BK_LINE& amount = line_of(letter_boxes(1900, 100, 4));
+  amount.slope = -0.05;
+  amount.fit_constrained_line(9);
+  amount.line->baseline.set_line(amount.right, amount.slope * amount.right, amount.bottom_offset);
+  line_of(letter_boxes(0, 140, 10));
+  line_of(letter_boxes(170, 141, 10));
+  const BK_LINE& next_amount = line_of(letter_boxes(1900, 140, 4));
+  EXPECT_EQ(repair_broken_textlines(regions), 1);
+  EXPECT_EQ(amount.clumps.size(), 4);
+  EXPECT_EQ(next_amount.clumps.size(), 4);
+  EXPECT_EQ(region.textlines.front(), amount.line);
+}
+
 TEST_F(Lines, CoreSetUpChainsTheClumpsInReadingOrder) {
   const BK_LINE& first = line_of(letter_boxes(0, 100, 2));
   const BK_LINE& second = line_of(letter_boxes(0, 150, 1));

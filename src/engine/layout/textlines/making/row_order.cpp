@@ -17,17 +17,35 @@ BOOL_THRESHOLD makeline_loose_row_order{"makeline_loose_row_order", false};
 // Judges a line of letters against the upper part of taller lines only.
 BOOL_THRESHOLD makeline_rows_by_tops{"makeline_rows_by_tops", false};
 
+// A line with the offsets that it has if it slopes as its region does. Fitted by itself, a "$367" follows its hanging
+// "$" down to the left, and would meet the edge of the page below the next row.
+struct LevelLine {
+  LevelLine(BK_LINE& line, std::optional<double> skew)
+      : record(&line), top(line.top_offset), bottom(line.bottom_offset) {
+    if (!skew) return;
+    const double drop = (line.slope - *skew) * (line.left + line.right) / 2;
+    top += drop;
+    bottom += drop;
+  }
+
+  double height() const { return bottom - top; }
+
+  BK_LINE* record;
+  double top;
+  double bottom;
+};
+
 // A row. Its lines stand one after the other in the list.
 struct TEXTLINE_SORT {
-  explicit TEXTLINE_SORT(BK_LINE& line)
-      : first(&line), reach(line.right), top(line.top_offset), lowest_top(top), bottom(line.bottom_offset) {
+  explicit TEXTLINE_SORT(const LevelLine& line)
+      : first(line.record), reach(line.record->right), top(line.top), lowest_top(top), bottom(line.bottom) {
     set_last(line);
   }
 
-  void set_last(BK_LINE& line) {
-    last = &line;
-    last_top = line.top_offset;
-    last_bottom = line.bottom_offset;
+  void set_last(const LevelLine& line) {
+    last = line.record;
+    last_top = line.top;
+    last_bottom = line.bottom;
   }
 
   BK_LINE* first;
@@ -61,35 +79,35 @@ void note_extent(Rows& rows, Rows::iterator changed) {
   }
 }
 
-double overlap(const BK_LINE& line, double top, double bottom) {
-  return std::min(line.bottom_offset, bottom) - std::max(line.top_offset, top);
+double overlap(const LevelLine& line, double top, double bottom) {
+  return std::min(line.bottom, bottom) - std::max(line.top, top);
 }
 
 // The bottom that counts when `line` is compared with something that has this top and bottom.
-double effective_bottom(const BK_LINE& line, double top, double bottom) {
-  return makeline_rows_by_tops && line.alnum_count > 0 ? std::min(bottom, top + line.fitted_height()) : bottom;
+double effective_bottom(const LevelLine& line, double top, double bottom) {
+  return makeline_rows_by_tops && line.record->alnum_count > 0 ? std::min(bottom, top + line.height()) : bottom;
 }
 
-double penalty_for_rising(const BK_LINE& line, double top, double bottom) {
-  return makeline_rows_by_tops ? std::max(0.0, top - line.top_offset - (bottom - top) / 2) / 2 : 0;
+double penalty_for_rising(const LevelLine& line, double top, double bottom) {
+  return makeline_rows_by_tops ? std::max(0.0, top - line.top - (bottom - top) / 2) / 2 : 0;
 }
 
-double fit_to_last_line(const BK_LINE& line, const TEXTLINE_SORT& row) {
+double fit_to_last_line(const LevelLine& line, const TEXTLINE_SORT& row) {
   const double top = row.last_top;
   const double bottom = effective_bottom(line, top, row.last_bottom);
   const double shared = overlap(line, top, bottom);
   return shared - (bottom - top - shared) / 2 - penalty_for_rising(line, top, bottom);
 }
 
-double fit_to_row(const BK_LINE& line, const TEXTLINE_SORT& row) {
+double fit_to_row(const LevelLine& line, const TEXTLINE_SORT& row) {
   const double bottom = effective_bottom(line, row.lowest_top, row.bottom);
   return overlap(line, row.top, bottom) - penalty_for_rising(line, row.top, bottom);
 }
 
 // Twice the distance by which the row's last line lies lower.
-double depth_below(const BK_LINE& line, const TEXTLINE_SORT& row) {
+double depth_below(const LevelLine& line, const TEXTLINE_SORT& row) {
   const double top = row.last_top;
-  return top + effective_bottom(line, top, row.last_bottom) - (line.top_offset + line.bottom_offset);
+  return top + effective_bottom(line, top, row.last_bottom) - (line.top + line.bottom);
 }
 
 struct RowChoice {
@@ -102,35 +120,35 @@ struct RowChoice {
 };
 
 // The rows that the line is held against. Judged by tops, they end with the first one that runs below it.
-std::span<TEXTLINE_SORT> rows_in_question(const BK_LINE& line, Rows& rows) {
+std::span<TEXTLINE_SORT> rows_in_question(const LevelLine& line, Rows& rows) {
   if (!makeline_rows_by_tops) return rows;
   const auto below = std::ranges::find_if(rows, [&](const TEXTLINE_SORT& row) {
-    return depth_below(line, row) > 0 && row.first->left < line.right && row.last->right > line.left;
+    return depth_below(line, row) > 0 && row.first->left < line.record->right && row.last->right > line.record->left;
   });
   return {rows.begin(), below == rows.end() ? below : below + 1};
 }
 
 // Null if the line needs a new one.
-TEXTLINE_SORT* find_row(const BK_LINE& line, Rows& rows) {
+TEXTLINE_SORT* find_row(const LevelLine& line, Rows& rows) {
   RowChoice by_last_line;
   RowChoice choice;
   const std::span<TEXTLINE_SORT> candidates = rows_in_question(line, rows);
-  const auto first = std::ranges::upper_bound(candidates, line.top_offset, {}, &TEXTLINE_SORT::lowest_so_far);
+  const auto first = std::ranges::upper_bound(candidates, line.top, {}, &TEXTLINE_SORT::lowest_so_far);
   for (TEXTLINE_SORT& row : std::span(first, candidates.end())) {
-    if (row.highest_to_come >= line.bottom_offset) break;
-    if (row.bottom <= line.top_offset || row.top >= line.bottom_offset) continue;
+    if (row.highest_to_come >= line.bottom) break;
+    if (row.bottom <= line.top || row.top >= line.bottom) continue;
     by_last_line.offer(row, fit_to_last_line(line, row));
     choice.offer(row, fit_to_row(line, row));
   }
   if (!choice.row) return nullptr;
 
   if (by_last_line.row && by_last_line.fit > fit_to_last_line(line, *choice.row)) choice = by_last_line;
-  const double min_fit = makeline_row_overlap * std::min(line.fitted_height(), choice.row->last->fitted_height());
+  const double min_fit = makeline_row_overlap * std::min(line.height(), choice.row->last->fitted_height());
   return choice.fit >= min_fit ? choice.row : nullptr;
 }
 
 // A new row for the line goes in front of this one.
-Rows::iterator nearest_row_below(const BK_LINE& line, Rows& rows) {
+Rows::iterator nearest_row_below(const LevelLine& line, Rows& rows) {
   auto nearest = rows.end();
   double min_depth = std::numeric_limits<double>::max();
   const auto end = rows.begin() + std::ssize(rows_in_question(line, rows));
@@ -145,27 +163,31 @@ Rows::iterator nearest_row_below(const BK_LINE& line, Rows& rows) {
 }
 
 // Of two lines that mostly share their columns, the upper is read first.
-bool reads_before(const BK_LINE& line, const BK_LINE& other) {
+bool reads_before(const LevelLine& level_line, const LevelLine& level_other) {
+  const BK_LINE& line = *level_line.record;
+  const BK_LINE& other = *level_other.record;
   if (line.right <= other.left) return true;
   const bool stacked = 2 * line.h_overlap(other) >= std::min(line.width(), other.width());
-  return stacked ? other.bottom_offset > line.bottom_offset : other.left > line.left;
+  return stacked ? level_other.bottom > level_line.bottom : other.left > line.left;
 }
 
-void add_line_to_row(TEXTLINE_SORT& row, std::unique_ptr<TEXT_LINE> text_line, TEXT_LINE_LIST& lines) {
+void add_line_to_row(TEXTLINE_SORT& row, std::unique_ptr<TEXT_LINE> text_line, TEXT_LINE_LIST& lines,
+                     std::optional<double> skew) {
   BK_LINE& line = *bk_line(*text_line);
+  const LevelLine level(line, skew);
   const TEXT_LINE_IT end = std::next(lines.at(row.last->line));
   // The lines come from left to right, so one that starts behind all others of its row is its last.
   const bool comes_last = line.left > row.reach && line.width() >= 0;
   TEXT_LINE_IT place = comes_last ? end : lines.at(row.first->line);
-  while (place != end && !reads_before(line, *bk_line(*place))) ++place;
-  if (place == end) row.set_last(line);
+  while (place != end && !reads_before(level, {*bk_line(*place), skew})) ++place;
+  if (place == end) row.set_last(level);
   if (place.get() == row.first->line) row.first = &line;
   place.insert(std::move(text_line));
 
   row.reach = std::max(row.reach, line.right);
-  row.top = std::min(row.top, line.top_offset);
-  row.lowest_top = std::max(row.lowest_top, line.top_offset);
-  row.bottom = std::max(row.bottom, line.bottom_offset);
+  row.top = std::min(row.top, level.top);
+  row.lowest_top = std::max(row.lowest_top, level.top);
+  row.bottom = std::max(row.bottom, level.bottom);
 }
 
 }  // namespace
@@ -177,14 +199,14 @@ bool compare_lines_by_left(const TEXT_LINE& a, const TEXT_LINE& b) {
 bool compare_lines_by_rows(const TEXT_LINE& line_a, const TEXT_LINE& line_b) {
   const BK_LINE& a = *bk_line(line_a);
   const BK_LINE& b = *bk_line(line_b);
-  const double shared = overlap(a, b.top_offset, b.bottom_offset);
+  const double shared = std::min(a.bottom_offset, b.bottom_offset) - std::max(a.top_offset, b.top_offset);
   const double share_of_lower = makeline_loose_row_order ? makeline_row_overlap : makeline_strong_overlap;
   const bool one_row = shared > makeline_row_overlap * std::max(a.fitted_height(), b.fitted_height()) ||
                        shared > share_of_lower * std::min(a.fitted_height(), b.fitted_height());
   return one_row ? a.left < b.left : a.top_offset + a.bottom_offset < b.top_offset + b.bottom_offset;
 }
 
-void sort_textlines_into_rows(TEXT_LINE_LIST& lines) {
+void sort_textlines_into_rows(TEXT_LINE_LIST& lines, std::optional<double> skew) {
   struct Waiting {
     int left;
     double band_top;
@@ -199,9 +221,9 @@ void sort_textlines_into_rows(TEXT_LINE_LIST& lines) {
   Rows rows;
   for (const Waiting& next : waiting) {
     std::unique_ptr<TEXT_LINE> text_line = take_from_list(next.line);
-    BK_LINE& line = *bk_line(*text_line);
+    const LevelLine line(*bk_line(*text_line), skew);
     if (TEXTLINE_SORT* row = find_row(line, rows)) {
-      add_line_to_row(*row, std::move(text_line), lines);
+      add_line_to_row(*row, std::move(text_line), lines, skew);
       note_extent(rows, rows.begin() + (row - rows.data()));
     } else {
       const auto below = nearest_row_below(line, rows);

@@ -82,7 +82,7 @@ class RegionRepair {
     delete_emptied_line(other, line, region_);
     const int splits = refit_merged_line(line, region_);
     TEXT_LINE* split_off = next_in_list(line.line);
-    sort_textlines_into_rows(region_.textlines);
+    sort_textlines_into_rows(region_.textlines, info_.skew);
 
     splits_ += splits;
     if (splits == 0) ++repairs_;
