@@ -138,6 +138,7 @@ struct LinePart {
   int size = 0;
   int widest_gap = 0;
   int letters = 0;
+  bool goes_on = false;  // in mid-sentence, with a small letter
 
   // The cells of a table are short or stand apart.
   bool is_prose() const {
@@ -152,7 +153,7 @@ std::array<std::vector<LinePart>, 2> line_parts(const std::vector<Word>& words, 
   std::array<bool, 2> is_new{true, true};
   for (const Word& word : words) {
     const int side = word.box.centre_x() >= fold;
-    if (std::exchange(is_new[side], false)) parts[side].emplace_back();
+    if (std::exchange(is_new[side], false)) parts[side].emplace_back().goes_on = ChrUIsLower(word.letters.front().code);
     LinePart& part = parts[side].back();
     if (part.letters > 0) part.widest_gap = std::max<int>(part.widest_gap, word.box.left - part.box.right);
     part.box |= word.box;
@@ -171,6 +172,7 @@ bool are_pages_of_book(const CPage& page, const std::vector<Word>& words, const 
   constexpr double min_gap = 3.5;       // in letters, between two that stand level
   constexpr int min_lines = 5;
   constexpr double min_prose = 0.6;    // of the letters
+  constexpr double min_run_on = 0.2;   // of the lines of prose; questions and their answers begin anew in each
   constexpr double min_picture = 0.3;  // of the page
   tagRECT ink;
   for (const Word& word : words) ink |= word.box;
@@ -185,11 +187,16 @@ bool are_pages_of_book(const CPage& page, const std::vector<Word>& words, const 
   const auto is_prose = [](const std::vector<LinePart>& side) {
     int letters = 0;
     int in_prose = 0;
+    int lines = 0;
+    int run_on = 0;
     for (const LinePart& line : side) {
       letters += line.letters;
-      if (line.is_prose()) in_prose += line.letters;
+      if (!line.is_prose()) continue;
+      in_prose += line.letters;
+      ++lines;
+      run_on += line.goes_on;
     }
-    return std::ranges::count_if(side, &LinePart::is_prose) >= min_lines && in_prose >= min_prose * letters;
+    return lines >= min_lines && in_prose >= min_prose * letters && run_on >= min_run_on * lines;
   };
   const auto is_picture = [&](const tagRECT& side) {
     return std::ranges::any_of(page.ocr_zones(), [&](const CZone& zone) {

@@ -386,6 +386,18 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
        "port]"},
       {{{u"int a = 1;", u"run(&a);", u"return a;"}, {u"// the first", u"// may change it", u"// and the last"}},
        "{int a = 1;|// the first/run(&a);|// may change it/return a;|// and the last}"},
+      {{{u"Is it open on Mondays?", u"May I bring a dog?", u"Who has the keys?"},
+        {u"Only until the late spring.", u"Not into the main hall.", u"Ask Ann at the desk."}},
+       "{Is it open on Mondays?|Only until the late spring./May I bring a dog?|Not into the main hall./Who has the "
+       "keys?|Ask Ann at the desk.}"},
+      {{{u"Lamps in room 1: no. 39", u"Lamps in room 2: no. 12", u"Lamps in room 3: no. 40", u"Lamps in room 4: no. 25",
+         u"Lamps in room 5: no. 31", u"Lamps in room 6: no. 18"},
+        {u"open since 1945", u"shut since 1987", u"open since 2015", u"open since 2012", u"shut since 1950",
+         u"open since 1961"}},
+       "{Lamps in room 1: no. 39|open since 1945/Lamps in room 2: no. 12|shut since 1987/Lamps in room 3: no. "
+       "40|open since 2015/Lamps in room 4: "
+       "no. 25|open since 2012/Lamps in room 5: no. 31|shut since 1950/Lamps in room 6: no. 18|open since "
+       "1961}"},
       {{{u"1998-2004", u"", u"", u"2004-2010", u"", u"", u"2010-2016"},
         {u"Clerk at the mill, where", u"he kept the books and", u"wrote the letters.", u"Mate of the ferry, and",
          u"for some winters of the", u"river boat.", u"Pilot"}},
@@ -501,6 +513,9 @@ TEST(FacingPages, OfProseNeedNoNumbers) {
   const int y = ruled->page.OCRZone(1).bounds().top;
   ruled->page.InsertLine(-1, {.x1 = print.left, .y1 = y, .x2 = print.right, .y2 = y, .flags = LineFlag::horizontal});
   EXPECT_FALSE(find_fold(ruled->page)) << "rows of long entries";
+  ColumnPage questions;
+  for (const int column : {0, 39}) questions.zone(column, 0, Lines(8, u"Do they go over the hills?"));
+  EXPECT_FALSE(find_fold(questions.page));
 }
 
 TEST(NongriddedTables, TwoPoemsSideBySideAreNoTable) {
@@ -532,6 +547,29 @@ TEST(NongriddedTables, BoldHeadingsStandOverRowsListsOfPhrasesOrEntriesOfACatalo
     }
     EXPECT_EQ(typed.found().front() == '{', is_table) << typed.layout();
   }
+}
+
+// The first and the third answer wrap, and the next phrase at the left leaves them room.
+TEST(NongriddedTables, EntriesThatWaitForEachOtherAreRows) {
+  ColumnPage typed;
+  typed
+      .lines(100, {{100, u"Paint for the hall"},
+                   {200, u"Oil for the old gate"},
+                   {260, u"New wood for a bench"},
+                   {360, u"A lamp over the door"},
+                   {420, u"Salt for the long path"}})
+      .lines(800, {{100, u"Ravi has a large tin in"},
+                   {140, u"his shed."},
+                   {200, u"Tom will buy it."},
+                   {260, u"Ann will ask for some at"},
+                   {300, u"the mill."},
+                   {360, u"Eve has two."},
+                   {420, u"None before May."}});
+  EXPECT_EQ(
+      typed.found(),
+      "{Paint for the hall|Ravi has a large tin in his shed./Oil for the old gate|Tom will buy it./New wood for a "
+      "bench|Ann will ask for some at the mill./A lamp over the door|Eve has two./Salt for the long path|None before "
+      "May.}");
 }
 
 // The heading "Repairs" belongs to the article at its left.

@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdlib>
 #include <limits>
+#include <set>
 
 #include "host/language/character_classes.h"
 
@@ -30,6 +31,17 @@ bool is_justified(const Pieces& lines) {
   const auto flush = std::ranges::count_if(
       lines, [&](const TextPiece* line) { return right - line->box.right <= alignment * line->size; });
   return flush >= min_full_line_share * lines.size();
+}
+
+// Entries such as "open since 1945", "shut since 1987" and "open since 2015" are all about as long.
+bool begin_alike(const Pieces& lines) {
+  constexpr std::size_t min_lines_to_each = 3;  // of the words that they begin with
+  std::set<std::u16string_view> first_words;
+  for (const TextPiece* line : lines) {
+    const std::u16string_view text = line->text;
+    first_words.insert(text.substr(0, text.find(u' ')));
+  }
+  return lines.size() >= min_lines_to_each * first_words.size();
 }
 
 // A paragraph breaks its line only where the next word would not have fitted, and often in mid-sentence. A column of
@@ -219,6 +231,7 @@ bool label_entries(const Pieces& labels, const Pieces& lines) {
 }
 
 double share_of_full_lines(const Pieces& lines, int min_words) {
+  if (begin_alike(lines)) return 0;
   const int right = bounds_of(lines).right;
   int full = 0;
   for (std::size_t i = 1; i < lines.size(); ++i)

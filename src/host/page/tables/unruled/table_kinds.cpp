@@ -154,12 +154,36 @@ bool hides_further_columns(const TableBlock& block, std::span<const int> gutters
   return 3 * std::ranges::count_if(block, has_two_texts) >= std::ssize(block);
 }
 
+// Each has its answer beside it.
+bool has_questions(std::span<const BlockColumn> columns) {
+  const auto is_question = [](const TextPiece* piece) { return piece->text.ends_with(u'?'); };
+  return columns.size() == 2 && columns[0].share(is_question) >= min_label_share &&
+         columns[1].share(is_question) <= 1 - min_label_share;
+}
+
+// Where an entry goes on in further lines, the next one beside it waits until both can begin in one row. Of two lists,
+// each keeps its own pace.
+bool wait_for_each_other(const TableBlock& block, std::span<const int> gutters) {
+  constexpr int min_waits = 2;
+  constexpr double min_step_ratio = 1.15;  // from the last line to the next row, to the step from line to line
+  int waits = 0;
+  for (std::size_t i = 2; i < block.size(); ++i) {
+    if (!is_row(block[i], gutters) || is_row(block[i - 1], gutters)) continue;
+    const int step = block[i].front()->baseline - block[i - 1].front()->baseline;
+    const int step_above = block[i - 1].front()->baseline - block[i - 2].front()->baseline;
+    waits += step > min_step_ratio * step_above;
+  }
+  return waits >= min_waits;
+}
+
 // Without figures, two texts side by side look much like a table of two columns.
 bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
                        std::ptrdiff_t rows, bool ruled) {
   if (rows < min_table_rows || (!ruled && has_text_beside_list(block, gutters))) return false;
   if (columns.size() == 2 && hides_further_columns(block, gutters)) return false;
-  if (ruled || columns[0].holds_labels() || has_bold_labels(columns)) return true;
+  if (ruled || columns[0].holds_labels() || has_bold_labels(columns) || has_questions(columns) ||
+      wait_for_each_other(block, gutters))
+    return true;
   if (columns.size() > 2 && has_numbers_in_some(columns)) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
   if (are_lists_of_phrases(columns) || std::ranges::all_of(columns, &BlockColumn::has_bullets)) return false;
