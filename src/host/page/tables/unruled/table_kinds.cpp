@@ -166,6 +166,7 @@ bool has_questions(std::span<const BlockColumn> columns) {
 bool wait_for_each_other(const TableBlock& block, std::span<const int> gutters) {
   constexpr int min_waits = 2;
   constexpr double min_step_ratio = 1.15;  // from the last line to the next row, to the step from line to line
+  if (gutters.size() != 1) return false;
   int waits = 0;
   for (std::size_t i = 2; i < block.size(); ++i) {
     if (!is_row(block[i], gutters) || is_row(block[i - 1], gutters)) continue;
