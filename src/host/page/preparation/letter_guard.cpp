@@ -134,9 +134,13 @@ class ChangeJudge {
     bool is_loss = false;
   };
 
+  // Of thousands of specks, some look like letters.
   bool is_wrong_as_a_whole() const {
-    constexpr std::size_t fewest_letters = 3;
-    return step_.scope == Scope::page && lost_.size() >= won_.size() + fewest_letters;
+    constexpr int fewest_letters = 3;
+    constexpr int most_changes_per_letter = 20;
+    const auto balance = std::ssize(lost_) - std::ssize(won_);
+    return step_.scope == Scope::page && balance >= fewest_letters &&
+           most_changes_per_letter * balance >= places_.size();
   }
 
   CImage condemned() const {
