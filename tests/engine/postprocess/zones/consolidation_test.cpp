@@ -5,6 +5,7 @@
 #include "engine/postprocess/zones/consolidation/consolidate_page.h"
 #include "engine/postprocess/zones/graphics/graphic_simplify.h"
 #include "host/image/pixels.h"
+#include "host/language/utf8.h"
 #include "tests/support/zoned_page.h"
 
 namespace zelk {
@@ -33,6 +34,17 @@ TEST(Consolidation, ALetterThatNoDictionaryConfirmsIsNoSpeck) {
   page.add_text({1000, 1000, 1020, 1030}, u"T", LETTER::suspect_word_bit);
   ConsolidatePage(page, automatic_page);
   EXPECT_EQ(page.OCRZoneCount(), 1);
+}
+
+TEST(Consolidation, ThinCharactersAloneOnASheetStayIfAllAreSure) {
+  for (const char16_t* text : {u"11.11", u"$1,111", u"(II)"}) {
+    for (const int error : {30, unsure}) {
+      test::ZonedPage page;
+      page.add_text({1000, 1000, 1100, 1030}, text, error);
+      ConsolidatePage(page, automatic_page);
+      EXPECT_EQ(page.OCRZoneCount(), error == unsure ? 0 : 1) << to_utf8(text) << ' ' << error;
+    }
+  }
 }
 
 // Such a zone is as narrow as a streak of dirt.

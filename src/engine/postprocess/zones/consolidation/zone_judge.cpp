@@ -8,6 +8,7 @@
 
 #include "engine/geometry/rects/polygon_rects.h"
 #include "engine/model/choice/choice.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -86,6 +87,15 @@ struct LetterSizes {
     return row_is_even && height.is_near(letter.height) && width.is_near(letter.width) && top.is_near(letter.top);
   }
 };
+
+// Marks of dirt pass for thin letters, but never all of them for sure ones. Else "11.11", "$1,111" and "III." would go
+// where they stand alone on a sheet.
+bool is_read_clearly(std::span<const LETTER> letters) {
+  // The I of clear print has 66, as it may be an l. Of the dirt on 230 scans, the surest had a letter of 84.
+  constexpr int max_clear_error = 72;
+  return std::ranges::any_of(letters, ChrUIsAlNum, &LETTER::code) &&
+         std::ranges::all_of(letters, [](const LETTER& letter) { return letter.error_estimate() <= max_clear_error; });
+}
 
 struct LetterTally {
   int lines = 0;
@@ -215,6 +225,7 @@ Verdict judge_text_zone(const PconZoneRec& zone, std::span<const LETTER> letters
   if (page.isTextualPdf() && count <= max_mismatched_pdf_letters && std::ranges::all_of(zone.letters, is_mismatched)) {
     return ZoneKind::graphics;
   }
+  if (is_read_clearly(letters)) return ZoneKind::text;
   const Resolution dpi = GetImgDPI(page, IMAGEINDEX::recognition);
   if (count == 1) {
     if (const Verdict verdict = judge_lone_letter(letters[0], zone.box, dpi); verdict != ZoneKind::text) return verdict;
