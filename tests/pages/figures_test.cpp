@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "host/image/image_ops.h"
+#include "host/language/is_one_of.h"
 #include "host/language/utf8.h"
 #include "host/page/figures/figure_finder.h"
 #include "tests/pages/read_page.h"
@@ -208,6 +209,26 @@ TEST(Figures, TheCaptionCloseBelowAPhotographKeepsItsDots) {
     return letter.code == u'i' && letter.top == figure_place.bottom + gap;
   }));
   EXPECT_EQ(dots_in_caption, 2);
+}
+
+// Without tall letters, the row begins below its dots. Whether these fall into a cell of the rule goes by its place.
+TEST(Figures, WordsCloseBelowARuleKeepTheirDots) {
+  constexpr int rows = 9;
+  FigurePage sheet;
+  for (int row = 0; row < rows; ++row) {
+    const int y = 250 + 67 * row;
+    sheet.paint({100, y, 1000, y + 2});
+    sheet.write(u"six mice, one name", 100, y + 5);
+  }
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  const std::span<const LETTER> letters = page->GetText();
+  int dotted = 0;
+  for (std::size_t at = 1; at < letters.size(); ++at) {
+    const bool is_in_row = letters[at].code == u'i' && is_one_of(letters[at - 1].code, u"sm");
+    dotted += is_in_row && letters[at].top < letters[at - 1].top;
+  }
+  EXPECT_EQ(dotted, 2 * rows);
 }
 
 TEST(Figures, ACaptionSetIntoAPhotographIsReadAndNothingElseOfIt) {

@@ -16,6 +16,8 @@ namespace {
 
 INT_THRESHOLD pparse_speck_max_steps{"pparse_speck_max_steps", 12};  // an outline this short is a speck
 
+constexpr int reach_of_marks = 2 * cell_size;  // beyond their region
+
 bool is_more_than_speck(const CLUMP& clump) {
   return clump.first_outline() && clump.first_outline()->count > pparse_speck_max_steps;
 }
@@ -39,17 +41,25 @@ std::optional<int> take_over_outlines(POLY_REGN& region, bool keep) {
   return tally;
 }
 
-// A region is made of whole cells, and close below a picture it may begin a little under the tops of its letters. The
-// dot of an "i" would then be left outside: "bridge" in a caption would be read as "bndge".
+bool stands_over(const CLUMP& letter, const I2BOX& mark) {
+  constexpr double max_gap = 0.35;  // in heights of the letter; a dot stands 0.3 above its stem
+  const int gap = letter.box.top - mark.bottom;
+  return gap >= 0 && gap <= max_gap * letter.box.height() && mark.width() <= letter.box.width() &&
+         letter.box.left <= mark.centre_x() && mark.centre_x() <= letter.box.right;
+}
+
+// A region is made of whole cells, and close below a picture or a rule it may begin a little under the tops of its
+// letters. The dot of an "i" would then be left outside: "bridge" in a caption would be read as "bndge". So would the
+// accents of a word without tall letters, as of "чилийский".
 void take_marks_beside_letters(POLY_REGN& region, std::span<CLUMP*> clumps) {
-  const I2BOX reach = region.box.grown(0, cell_size);
+  const I2BOX reach = region.box.grown(0, reach_of_marks);
   std::vector<CLUMP*> marks;
   for (CLUMP*& clump : clumps) {
     if (!clump || !reach.contains(clump->box) || region.box.contains(clump->clump_centre_coord())) continue;
-    const auto stands_in_its_rows = [&mark = clump->box](const CLUMP& letter) {
-      return letter.box.top <= mark.top && mark.bottom <= letter.box.bottom;
+    const auto is_its_letter = [&, &mark = clump->box](const CLUMP& letter) {
+      return (letter.box.top <= mark.top && mark.bottom <= letter.box.bottom) || stands_over(letter, mark);
     };
-    if (std::ranges::any_of(region.clumps, stands_in_its_rows)) marks.push_back(std::exchange(clump, nullptr));
+    if (std::ranges::any_of(region.clumps, is_its_letter)) marks.push_back(std::exchange(clump, nullptr));
   }
   for (CLUMP* mark : marks) region.clumps.push_back(take_from_list(mark));
 }
@@ -73,7 +83,7 @@ BlockClumps::BlockClumps(CLUMP_LIST& clumps) : clumps_(clumps) {
 
 std::optional<int> BlockClumps::find_in(POLY_REGN& region) {
   std::vector<Place*> places;
-  for (const int index : rows_.near(region.box.top - cell_size, region.box.bottom + cell_size)) {
+  for (const int index : rows_.near(region.box.top - reach_of_marks, region.box.bottom + reach_of_marks)) {
     if (places_[index].clump) places.push_back(&places_[index]);
   }
   std::ranges::sort(places, {}, &Place::order);
