@@ -500,6 +500,15 @@ TEST(ExactText, OrdinalSignsOnABarAreNoFigures) {
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
 }
 
+// Without a bar, and where a degree sign may be printed for an "º".
+TEST(ExactText, ItalianOrdinalsEndInARaisedA) {
+  const std::u16string_view text = u"La 1ª puntata e la 5ª fila, con 5° e 20 posti.";
+  const RenderedPage printed = render_page(text, {.font = "NimbusSans-Regular"});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 // "2ο" is the Greek for "2nd", and so is "2o" in Portuguese.
 TEST(ExactText, OrdinalsAreNoTens) {
   const std::pair<LANGUAGES, std::u16string_view> cases[] = {

@@ -116,8 +116,10 @@ const Correction<const CorePage> look_alikes[] = {
     {"restore_raised_endings",
      [](const CorePage& page) {
        for (const LANGUAGES language : {LANGUAGES::spanish, LANGUAGES::portuguese, LANGUAGES::brazilian}) {
-         if (page.languages.contains(language)) return restore_raised_endings(page.regions);
+         if (page.languages.contains(language)) return restore_raised_endings(page.regions, u"ºª");
        }
+       // Italians often print a degree sign for the "º" of "5º piano".
+       if (page.languages.contains(LANGUAGES::italian)) restore_raised_endings(page.regions, u"ª");
      }},
     {"restore_greek_numbers",
      [](const CorePage& page) {

@@ -103,7 +103,7 @@ char16_t ending_behind(char16_t last, const GRPNCH& pair, bool may_be_ordinal) {
   return !follows_figure || may_be_ordinal ? u'º' : u'°';
 }
 
-void restore_raised_endings(WORD_CH& reading, std::u16string_view next) {
+void restore_raised_endings(WORD_CH& reading, std::u16string_view next, std::u16string_view endings) {
   const std::span<GRPNCH> pairs = reading.pairs();
   for (std::size_t i = 1; i < pairs.size(); ++i) {
     const char16_t last = char_at(pairs, i - 1);
@@ -116,20 +116,20 @@ void restore_raised_endings(WORD_CH& reading, std::u16string_view next) {
       ending = ending_behind(last, pairs[i],
                              text.size() == pairs.size() && is_ordinal(text.substr(0, i), text.substr(i + 1), next));
     }
-    if (ending != u' ' && !pairs[i].choice->is(ending)) read_as({&ending, 1}, pairs[i], reading);
+    if (is_one_of(ending, endings) && !pairs[i].choice->is(ending)) read_as({&ending, 1}, pairs[i], reading);
   }
 }
 
 }  // namespace
 
-void restore_raised_endings(const POLY_BASE_ILIST& regions) {
+void restore_raised_endings(const POLY_BASE_ILIST& regions, std::u16string_view endings) {
   for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
     const PARA_CH& words = region.para();
     for (int i = 0; i < words.grp_count(); ++i) {
       const auto& [word, reading] = words[i];
       if (!word || !reading || word->flag(WORDGRP_FLAGS::fixed)) continue;
       const WORD_CH* next = i + 1 < words.grp_count() ? words[i + 1].reading : nullptr;
-      restore_raised_endings(*reading, next ? std::u16string_view(next->string()) : std::u16string_view());
+      restore_raised_endings(*reading, next ? std::u16string_view(next->string()) : std::u16string_view(), endings);
     }
   }
 }
