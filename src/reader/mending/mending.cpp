@@ -10,6 +10,7 @@
 #include "reader/mending/gap_specks.h"
 #include "reader/mending/hidden_underscores.h"
 #include "reader/mending/look_alikes/look_alikes.h"
+#include "reader/mending/powers.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
@@ -48,6 +49,8 @@ const Correction<ReadText> corrections[] = {
     {"read_footnote_figures", [](ReadText& text) { read_footnote_figures(text.letters); }},
     // Was there a point between two figures? By now it is known which characters are figures.
     {"find_lost_points", [](ReadText& text) { find_lost_points(text.letters, text.grey); }},
+    // A figure of a number or its power?
+    {"raise_powers", [](ReadText& text) { raise_powers(text.letters); }},
     // A capital or a small letter?
     {"lower_specked_letters",
      [](ReadText& text) {

@@ -174,7 +174,7 @@ TEST(OrdinalSigns, AreToldByTheirStrokesAndWhatPrecedesThem) {
     boxes.insert(boxes.end(), strokes.begin(), strokes.end());
     Lattice line(read, boxes);
     choose_first_choices(line);
-    restore_raised_endings(line.regions());
+    restore_raised_endings(line.regions(), u"ºª");
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }

@@ -1,0 +1,61 @@
+#include "reader/mending/powers.h"
+
+#include <span>
+#include <string_view>
+
+#include "host/language/character_classes.h"
+
+namespace zelk::reader {
+namespace {
+
+constexpr char16_t raised_minus = u'⁻';
+
+// A small figure that hangs from the cap line, or a minus beside such figures.
+bool is_raised(const LETTER& mark, const LETTER& base) {
+  // In cap heights of the letter before. Raised figures are 0.55 to 0.7 high and end 0.3 or more above the baseline.
+  constexpr double max_height = 0.8;
+  constexpr double min_rise = 0.25;
+  constexpr double min_rise_of_minus = 0.5;  // a hyphen has 0.35
+  const double rise = base.baseline - mark.bottom();
+  if (mark.code == u'-' || mark.code == u'–' || mark.code == u'−') return rise >= min_rise_of_minus * base.size;
+  return ChrUIsDigit(mark.code) && mark.height <= max_height * base.size && rise >= min_rise * base.size;
+}
+
+char16_t raised(char16_t code) {
+  constexpr std::u16string_view figures = u"⁰¹²³⁴⁵⁶⁷⁸⁹";
+  return code >= u'0' && code <= u'9' ? figures[code - u'0'] : raised_minus;
+}
+
+bool ends_number(const LETTER& letter) {
+  constexpr double max_rise = 0.15;  // in cap heights; the first figure of a footnote's "12" is raised itself
+  return ChrUIsDigit(letter.code) && letter.size > 0 && !letter.ends_line() &&
+         letter.baseline - letter.bottom() <= max_rise * letter.size;
+}
+
+// How many raised figures may follow the figure at `last`. Behind a price they are its cents.
+std::size_t longest_power(std::span<const LETTER> letters, std::size_t last) {
+  const bool is_ten = letters[last].code == u'0' && last > 0 && letters[last - 1].code == u'1' &&
+                      (last == 1 || !ChrUIsDigit(letters[last - 2].code));
+  return is_ten ? 2 : 1;
+}
+
+}  // namespace
+
+void raise_powers(CLetterCont& container) {
+  const std::span<LETTER> letters = container.GetText();
+  for (std::size_t base = 0; base + 1 < letters.size(); ++base) {
+    if (!ends_number(letters[base])) continue;
+    std::size_t end = base + 1;
+    while (end < letters.size() && is_raised(letters[end], letters[base])) ++end;
+    const std::size_t first_figure = base + 1 + !ChrUIsDigit(letters[base + 1].code);
+    // As in "1³/4" and "20°", read as "200".
+    const bool is_part = end < letters.size() && (ChrUIsDigit(letters[end].code) || letters[end].code == u'/');
+    if (end <= first_figure || is_part || letters[first_figure].code == u'0' ||
+        end - first_figure > longest_power(letters, base))
+      continue;
+    for (LETTER& mark : letters.subspan(base + 1, end - base - 1)) container.read_as(raised(mark.code), mark);
+    base = end - 1;
+  }
+}
+
+}  // namespace zelk::reader
