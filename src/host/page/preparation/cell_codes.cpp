@@ -369,9 +369,12 @@ class CodeSearch {
       const tagRECT& box = blocks[number].box;
       if (blocks[number].area < least_area_in_bars * bar_ * bar_) continue;
       CImage block({box.width(), box.height()}, {}, 1);
-      blocks.for_each_run([&](int of, int y, const PixelRun& run) {
-        if (of == number) fill_bits(block.row(y - box.top), run.start - box.left, run.end - box.left, true);
-      });
+      for (int y = box.top; y < box.bottom; ++y) {
+        for (const PixelRun& run : GetRuns(solid, y, box.left, box.right)) {
+          if (blocks.at(run.start, y) == number)
+            fill_bits(block.row(y - box.top), run.start - box.left, run.end - box.left, true);
+        }
+      }
       CImage cells = cut_out(ink_, box);
       AndImgs(cells, block);
       const tagRECT all = block.bounds();
@@ -379,9 +382,7 @@ class CodeSearch {
                                     between_blank_rows(transposed(cells), all.transposed()).transposed()}) {
         const tagRECT part = inside.moved(box.left, box.top);
         if (inside.is_empty() || !is_code(cut_out(block, inside), part)) continue;
-        CImage code(ink_.size(), {}, 1);
-        code.paste(part.left, part.top, block, inside);
-        wipe_square_code(std::move(code), part);
+        wipe_square_code(cut_out(block, inside), part);
         found = true;
         break;
       }
@@ -394,9 +395,9 @@ class CodeSearch {
     bool found = false;
     for (const auto& [box, part] : find_stacked_codes(ink_)) {
       if (runs_on_beyond(box)) continue;
-      CImage area(ink_.size(), {}, 1);
-      area.paste(box.left, box.top, part, part.bounds());
-      wipe(area, box, pieces_near(box), area);
+      const tagRECT near = near_code(box);
+      const CImage area = placed(part, part.bounds(), box, near);
+      wipe(area, box, near, pieces_in(near), area);
       found = true;
     }
     return found;
@@ -457,33 +458,44 @@ class CodeSearch {
            (box.top <= 0 && place_.top > 0) || (box.bottom >= ink_.height() && place_.bottom < page_->height());
   }
 
-  // Joined where they touch at a corner.
-  Components pieces_near(const tagRECT& box) const {
+  // There may be hundreds of codes, so only what is near one is looked at for its sake. In the images of that, places
+  // are counted from its corner.
+  tagRECT near_code(const tagRECT& box) const {
     const int reach = static_cast<int>(6 * bar_);
-    const tagRECT near = box.grown(reach, reach) & ink_.bounds();
-    return Components(filled(ink_, static_cast<int>(bar_ / 4) + 1), true, &near);
+    return box.grown(reach, reach) & ink_.bounds();
+  }
+
+  static CImage placed(const CImage& image, const tagRECT& part, const tagRECT& box, const tagRECT& near) {
+    CImage result({near.width(), near.height()}, {}, 1);
+    result.paste(box.left - near.left, box.top - near.top, image, part);
+    return result;
+  }
+
+  // Joined where they touch at a corner.
+  Components pieces_in(const tagRECT& near) {
+    if (joined_.empty()) joined_ = filled(ink_, static_cast<int>(bar_ / 4) + 1);
+    return Components(cut_out(joined_, near));
   }
 
   // Text as close as a cell has passed for a part of the block, but touches no cell, and those of a code touch each
   // other, if only at their corners.
-  void wipe_square_code(CImage block, tagRECT box) {
-    const Components pieces = pieces_near(box);
-    const tagRECT largest = std::ranges::max_element(pieces, {}, &Component::area)->box & box;
-    if (2 * largest.width() >= box.width() && 2 * largest.height() >= box.height()) {
-      CImage code(ink_.size(), {}, 1);
-      code.paste(largest.left, largest.top, block, largest);
-      block = std::move(code);
-      box = largest;
-    }
-    CImage place(ink_.size(), {}, 1);
+  void wipe_square_code(const CImage& block, const tagRECT& box) {
+    const tagRECT near = near_code(box);
+    const Components pieces = pieces_in(near);
+    const tagRECT largest =
+        std::ranges::max_element(pieces, {}, &Component::area)->box.moved(near.left, near.top) & box;
+    CImage place({near.width(), near.height()}, {}, 1);
     place.nsW32_SetRect();
-    wipe(std::move(block), box, pieces, place);
+    const bool is_whole = 2 * largest.width() >= box.width() && 2 * largest.height() >= box.height();
+    const tagRECT code = is_whole ? largest : box;
+    wipe(placed(block, code.moved(-box.left, -box.top), code, near), code, near, pieces, place);
   }
 
   // With the blur round it and the cells that stick out. The middles of its pieces are in `place`: the box of a code
   // that leans holds some of the text above and below, too.
-  void wipe(CImage block, const tagRECT& box, const Components& pieces, const CImage& place) {
+  void wipe(CImage block, const tagRECT& code, const tagRECT& near, const Components& pieces, const CImage& place) {
     const int rim = static_cast<int>(bar_ / 2) + 2;
+    const tagRECT box = code.moved(-near.left, -near.top);
     // In a photograph, cells that touch at their corners come apart, and some pieces reach beyond the largest.
     const auto is_mostly_inside = [&](const tagRECT& piece) {
       return box.contains_pixel(piece.centre_x(), piece.centre_y()) && piece.width() <= box.width() &&
@@ -496,18 +508,19 @@ class CodeSearch {
     };
     pieces.paint(block, true, is_part);
     for (int i = 0; i < 2; ++i) ImgDilatation8(block);
-    CImage others(ink_.size(), {}, 1);
+    CImage others(block.size(), {}, 1);
     pieces.paint(others, true, [&](const Component& piece) { return !is_part(piece); });
     ImgDilatation8(others);
     others.InvertRect();
     AndImgs(block, others);
 
-    int paper = is_bilevel() ? 0 : level_fractile(ImageHistogram(shades_, &box), 0.9);
+    int paper = is_bilevel() ? 0 : level_fractile(ImageHistogram(shades_, &code), 0.9);
     if (light_cells_) paper = is_bilevel() ? 1 : 255 - paper;
     const RunTable runs(block);
     for (int y = runs.top(); y < runs.bottom(); ++y) {
       for (const PixelRun& run : runs.row(y)) {
-        const tagRECT line = tagRECT{run.start, y, run.end, y + 1}.moved(place_.left, place_.top);
+        const tagRECT line =
+            tagRECT{run.start, y, run.end, y + 1}.moved(place_.left + near.left, place_.top + near.top);
         page_.change().FillRect(&line, paper);
       }
     }
@@ -518,6 +531,7 @@ class CodeSearch {
   tagRECT place_;
   CImage shades_;
   CImage ink_;
+  CImage joined_;     // the ink, once it has been asked for
   double bar_ = 0;    // the mean length of a run of ink; 0 where there is no code for sure
   int contrast_ = 0;  // of the whole piece
 };
