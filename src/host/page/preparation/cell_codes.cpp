@@ -60,6 +60,13 @@ struct Ink {
 struct DenseArea {
   tagRECT box;
   std::vector<tagRECT> patches;
+
+  // A code fills half of its box even if it leans. The woven ground of a slide leaves threads all over the page, which
+  // would take long to search.
+  bool is_sparse() const {
+    constexpr int max_boxes = 10;
+    return max_boxes * std::ssize(patches) * patches.front().area() < box.area();
+  }
 };
 
 // Finds the places where about half the sample is dark.
@@ -543,6 +550,7 @@ bool wipe_cell_codes(EditedPage page) {
   const int step = sampling_step(page->size());
   bool found = false;
   for (DenseArea& dense : DenseAreas(sampled(page, step)).areas()) {
+    if (dense.is_sparse()) continue;
     const auto on_page = [&](tagRECT& box) {
       box = {box.left * step, box.top * step, box.right * step, box.bottom * step};
     };

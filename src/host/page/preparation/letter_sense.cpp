@@ -116,15 +116,29 @@ double legibility(const CImage& ink, std::span<const tagRECT> marks, const Langu
   if (sample.size() < min_letters) return 0;
   const EngineLock lock = lock_engine();
   if (!lock || !open_classifier(languages)) return 0;
+  const auto likeness_of = [&](const tagRECT& box) {
+    return no_character - std::min(distance_from_character(cut_out(ink, box, IMG_ROTATE::none)), no_character);
+  };
   const auto legibility_for = [&](int likeness) {
     return likeness / static_cast<double>(sample.size()) * share_of_letters;
   };
+  if (std::isfinite(limits.enough)) {
+    // Most pages are so clear that every fifth letter tells.
+    constexpr int step = 5;
+    constexpr double beyond_doubt = 1.5;
+    int likeness = 0;
+    for (std::size_t i = 0; i < sample.size(); i += step) likeness += step * likeness_of(sample[i]);
+    if (legibility_for(likeness) > beyond_doubt * limits.enough) {
+      _pcc_page_end();
+      return legibility_for(likeness);
+    }
+  }
   int lowest = 0;  // whatever the rest of the letters are like
   int highest = no_character * static_cast<int>(sample.size());
   for (const tagRECT& box : sample) {
-    const int distance = std::min(distance_from_character(cut_out(ink, box, IMG_ROTATE::none)), no_character);
-    lowest += no_character - distance;
-    highest -= distance;
+    const int likeness = likeness_of(box);
+    lowest += likeness;
+    highest -= no_character - likeness;
     if (legibility_for(highest) < limits.least || legibility_for(lowest) > limits.enough) break;
   }
   _pcc_page_end();
