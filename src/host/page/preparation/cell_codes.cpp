@@ -489,13 +489,9 @@ class CodeSearch {
   void wipe_square_code(const CImage& block, const tagRECT& box) {
     const tagRECT near = near_code(box);
     const Components pieces = pieces_in(near);
-    const tagRECT largest =
-        std::ranges::max_element(pieces, {}, &Component::area)->box.moved(near.left, near.top) & box;
     CImage place({near.width(), near.height()}, {}, 1);
     place.nsW32_SetRect();
-    const bool is_whole = 2 * largest.width() >= box.width() && 2 * largest.height() >= box.height();
-    const tagRECT code = is_whole ? largest : box;
-    wipe(placed(block, code.moved(-box.left, -box.top), code, near), code, near, pieces, place);
+    wipe(placed(block, block.bounds(), box, near), box, near, pieces, place);
   }
 
   // With the blur round it and the cells that stick out. The middles of its pieces are in `place`: the box of a code

@@ -154,8 +154,8 @@ class Preparation {
     }
     resize(square_size_);
     const CleaningStep codes{guess_text_height(size_now(), options_.dpi), TextGround::as_given};
-    guarded(page_, codes, wipe_bar_codes);
     guarded(page_, codes, wipe_cell_codes);
+    guarded(page_, codes, wipe_bar_codes);
     melt_fine_patterns(page_);
     if (is_light_on_dark(page_)) page_.InvertRect();
   }
