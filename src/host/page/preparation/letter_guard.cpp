@@ -40,14 +40,6 @@ CImage changed_pixels(const CImage& before, const CImage& after) {
   return changed;
 }
 
-// Most grounds that a step lightens are darker than anything on them. That saves flattening them for the judge.
-bool may_hold_dark_marks(const CImage& grey, const tagRECT& area) {
-  constexpr int least_contrast = 40;
-  if (grey.bits_per_pixel() == 1) return true;
-  const PixelCounts shades = ImageHistogram(grey, &area);
-  return level_fractile(shades, 0.5) - level_fractile(shades, 0.005) >= least_contrast;
-}
-
 bool stand_side_by_side(const tagRECT& letter, const tagRECT& other) {
   const auto [lower, higher] = std::minmax({letter.height(), other.height()});
   const int gap = std::max(letter.left, other.left) - std::min(letter.right, other.right);
@@ -104,7 +96,6 @@ class ChangeJudge {
     for (const Component& place : places_) area_ |= place.box;
     const int lines_around = 3 * step.text_height;
     area_ = area_.grown(lines_around, lines_around) & after.bounds();
-    if (step.ground == TextGround::tinted && !may_hold_dark_marks(before, area_)) return;
     const Letters old_letters = changed_letters(before);
     if (old_letters.empty()) return;
     const Letters new_letters = changed_letters(after);

@@ -36,29 +36,38 @@ struct Darkness {
 
 Darkness darkness_of(const LETTER& letter, const CImage* grey, const CImage* bilevel) {
   constexpr int white = 255;
-  constexpr float min_contrast = 60;
+  constexpr int min_contrast = 60;
   if (letter.width == 0 || letter.height == 0) return {};
   const tagRECT box = letter.rect().grown(fringe, fringe);
-  std::vector<float> levels;
+  const auto row_of = [](const CImage* image, int y) {
+    return image && y >= 0 && y < image->height() ? image->row(y) : nullptr;
+  };
+  std::vector<std::uint8_t> levels;
   levels.reserve(box.area());
-  int excess = 0;   // of ink over paper in the picture of 1 bit
-  float light = 0;  // that of the ink less that of the paper
+  int excess = 0;  // of ink over paper in the picture of 1 bit
+  int light = 0;   // that of the ink less that of the paper
   for (int y = box.top; y < box.bottom; ++y) {
+    const std::uint8_t* const bits = row_of(bilevel, y);
+    const std::uint8_t* const shades = row_of(grey, y);
     for (int x = box.left; x < box.right; ++x) {
-      const bool is_ink = bilevel && bilevel->contains(x, y) && bit_at(bilevel->row(y), x);
+      const bool is_ink = bits && x >= 0 && x < bilevel->width() && bit_at(bits, x);
       int level = is_ink ? 0 : white;
-      if (grey) level = grey->contains(x, y) ? grey->row(y)[x] : white;
-      levels.push_back(static_cast<float>(level));
+      if (grey) level = shades && x >= 0 && x < grey->width() ? shades[x] : white;
+      levels.push_back(static_cast<std::uint8_t>(level));
       excess += is_ink ? 1 : -1;
-      light += is_ink ? levels.back() : -levels.back();
+      light += is_ink ? level : -level;
     }
   }
-  auto [ink, paper] = std::ranges::minmax(levels);
-  if (paper - ink < min_contrast) return {};
-  const bool is_white_on_black = bilevel && 2 * light > (ink + paper) * static_cast<float>(excess);
-  if (is_white_on_black) std::swap(ink, paper);
-  for (float& level : levels) level = (level - paper) / (ink - paper);
-  return {box.width(), std::move(levels)};
+  const auto [least, most] = std::ranges::minmax(levels);
+  if (most - least < min_contrast) return {};
+  const bool is_white_on_black = bilevel && 2 * light > (least + most) * excess;
+  const auto ink = static_cast<float>(is_white_on_black ? most : least);
+  const auto paper = static_cast<float>(is_white_on_black ? least : most);
+  std::array<float, white + 1> darkness;
+  for (int level = least; level <= most; ++level) darkness[level] = (static_cast<float>(level) - paper) / (ink - paper);
+  std::vector<float> pixels(levels.size());
+  std::ranges::transform(levels, pixels.begin(), [&](std::uint8_t level) { return darkness[level]; });
+  return {box.width(), std::move(pixels)};
 }
 
 // How many steps it takes to meet ink, where a grey pixel counts in part.
