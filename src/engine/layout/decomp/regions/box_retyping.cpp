@@ -63,7 +63,8 @@ void add_text_region(const POLY_REGN& region, RegionContent& content) {
     content.text_area += std::abs(child.area);
     heights += child.box.height();
   }
-  content.tally += region.text_tally;
+  // The specks on a copied form would outweigh all its text.
+  content.tally += std::max(region.text_tally, 0);
   if (!region.children.empty() && region.text_tally > 0) {
     content.height_sum += static_cast<double>(heights) * region.text_tally / region.children.size();
   }

@@ -8,7 +8,7 @@ namespace zelk {
 
 // Areas are absolute and in pixels.
 struct RegionContent {
-  int tally = 0;          // The text tallies of the text regions.
+  int tally = 0;          // The text tallies of the text regions, but for those that look like no text.
   double height_sum = 0;  // Their mean outline heights, each weighted by its tally.
   int shaped_area = 0;    // Ruling lines.
   int text_area = 0;

@@ -211,6 +211,7 @@ TEST_F(BlockRegions, AGraphicsContainerFullOfTextKeepsIt) {
   add_outline(container, {210, 310, 260, 360});
   POLY_REGN& text = add_region(container, {300, 400, 800, 800}, REGN_TYPE::TEXT, 400);
   add_clump(text, {300, 400, 800, 440});
+  add_region(container, {600, 820, 700, 880}, REGN_TYPE::TEXT, -2000);  // specks, which are no evidence against it
 
   decomp_containers(block, 1, {});
   EXPECT_EQ(container.type, REGN_TYPE::NONB);
