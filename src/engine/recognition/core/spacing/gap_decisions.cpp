@@ -344,6 +344,14 @@ bool closes_up_narrow_gap(const MeasuredGap& gap, const PlacedChar& left, const 
   return closes_up(gap, left, right) && gap.wider() <= gap.model.space;
 }
 
+// A space between two brackets adds to the room that both leave beside them. Some faces leave as much in "8(b)(1)" as a
+// narrow space between letters has.
+bool is_between_brackets(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr float narrowest_space = 0.95f;  // of the usual one; Caladea leaves up to 0.78
+  return left.choice->is_any_of(u")]") && right.choice->is_any_of(u"([") && is_in_text(left) &&
+         static_cast<float>(ink_gap(left, right)) < narrowest_space * gap.model.space;
+}
+
 struct GapRule {
   const char* name;
   bool (*holds)(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right);
@@ -359,6 +367,7 @@ constexpr GapRule gaps_without_new_space[] = {{"begins an ending", begins_ending
 constexpr GapRule gaps_to_close[] = {{"inside a lone code", is_inside_lone_code},
                                      {"inside a word of another face", is_inside_word_of_other_face},
                                      {"too narrow for figures", is_too_narrow_for_figures},
+                                     {"between brackets", is_between_brackets},
                                      {"mark closes up", closes_up_narrow_gap}};
 
 // The name of the first one that holds, or null.
