@@ -344,6 +344,16 @@ bool closes_up_narrow_gap(const MeasuredGap& gap, const PlacedChar& left, const 
   return closes_up(gap, left, right) && gap.wider() <= gap.model.space;
 }
 
+// As in "x² + 1". A raised figure is small and leaves little room beside it, so that its spaces look like kerns, and no
+// dictionary knows what follows.
+bool is_space_behind_power(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr float min_share = 0.7f;  // of the usual space
+  const Sublines& lines = left.group->start->sublines;
+  return ChrUIsDigit(left.choice->get_ch()) && right.choice->is_any_of(u"+-–−=") && is_in_text(left) &&
+         3 * (lines.baseline - left.group->box.bottom) >= lines.x_height() &&
+         static_cast<float>(ink_gap(left, right)) >= min_share * gap.model.space;
+}
+
 // A space between two brackets adds to the room that both leave beside them. Some faces leave as much in "8(b)(1)" as a
 // narrow space between letters has.
 bool is_between_brackets(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
@@ -359,7 +369,8 @@ struct GapRule {
 
 constexpr GapRule special_spaces[] = {{"before a quotation", is_space_before_quotation},
                                       {"under a hook", is_space_under_hook},
-                                      {"before a unit", is_space_before_unit}};
+                                      {"before a unit", is_space_before_unit},
+                                      {"behind a power", is_space_behind_power}};
 constexpr GapRule gaps_without_new_space[] = {{"begins an ending", begins_ending},
                                               {"mark closes up", closes_up},
                                               {"too narrow for figures", is_too_narrow_for_figures},
