@@ -41,10 +41,13 @@ std::optional<int> take_over_outlines(POLY_REGN& region, bool keep) {
   return tally;
 }
 
+// As an accent or a dot, and no speck.
 bool stands_over(const CLUMP& letter, const I2BOX& mark) {
-  constexpr double max_gap = 0.35;  // in heights of the letter; a dot stands 0.3 above its stem
+  constexpr double max_gap = 0.35;   // in heights of the letter; a dot stands 0.3 above its stem
+  constexpr double min_size = 0.16;  // likewise
   const int gap = letter.box.top - mark.bottom;
-  return gap >= 0 && gap <= max_gap * letter.box.height() && mark.width() <= letter.box.width() &&
+  return std::min(mark.width(), mark.height()) >= min_size * letter.box.height() && gap >= 0 &&
+         gap <= max_gap * letter.box.height() && mark.width() <= letter.box.width() &&
          letter.box.left <= mark.centre_x() && mark.centre_x() <= letter.box.right;
 }
 
@@ -53,11 +56,13 @@ bool stands_over(const CLUMP& letter, const I2BOX& mark) {
 // accents of a word without tall letters, as of "чилийский".
 void take_marks_beside_letters(POLY_REGN& region, std::span<CLUMP*> clumps) {
   const I2BOX reach = region.box.grown(0, reach_of_marks);
+  const I2BOX near = region.box.grown(0, cell_size);
   std::vector<CLUMP*> marks;
   for (CLUMP*& clump : clumps) {
     if (!clump || !reach.contains(clump->box) || region.box.contains(clump->clump_centre_coord())) continue;
     const auto is_its_letter = [&, &mark = clump->box](const CLUMP& letter) {
-      return (letter.box.top <= mark.top && mark.bottom <= letter.box.bottom) || stands_over(letter, mark);
+      const bool is_near = near.contains(mark);
+      return (is_near && letter.box.top <= mark.top && mark.bottom <= letter.box.bottom) || stands_over(letter, mark);
     };
     if (std::ranges::any_of(region.clumps, is_its_letter)) marks.push_back(std::exchange(clump, nullptr));
   }

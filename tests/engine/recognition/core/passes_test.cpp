@@ -705,6 +705,21 @@ TEST(GreekDots, AreToldByTheirHeightAndFreedFromTheLetterBefore) {
   }
 }
 
+TEST(GreekDots, MayLookLikeTicksAndDashes) {
+  constexpr I2BOX dot{43, 13, 47, 17};
+  constexpr I2BOX tick{43, 4, 46, 13};
+  for (const auto& [read, mark, expected] : {std::tuple(u"ναι'", dot, u"ναι·"),
+                                             {u"195-", dot, u"195·"},
+                                             {u"ναι'", tick, u"ναι'"},
+                                             {u"ναι-", {43, 18, 51, 21}, u"ναι-"}}) {
+    Lattice line(read, {{2, 10, 14, 30}, {18, 10, 30, 30}, {34, 10, 40, 30}, mark});
+    line.clump(3).sublines = Sublines{30, 10, 2, 38};
+    choose_first_choices(line);
+    settle_greek_dots(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
 // One dot is a speck over an "e", but over a Cyrillic "е" it is what is left of two.
 TEST(PairedDots, ACyrillicLetterMayHaveLostOne) {
   for (const auto& [plain, dotted, expected] : {std::tuple(u'e', u'ë', u"e"), {u'е', u'ё', u"ё"}}) {

@@ -289,9 +289,14 @@ TEST_F(Spacing, WordsInAnotherFaceStayWhole) {
 TEST_F(Spacing, KerningMakesNoSpacesAndTakesNone) {
   font_mgr.nfont_from_index(1)->space = {14, 5000, 2};
   const Case cases[] = {
-      {u"ab. \"If", {2, 2, 5, 2, 2}, "ab. \"If"}, {u"P.J.", {2, 14, 2}, "P. J."},
-      {u"(b)te", {2, 2, 14, 2}, "(b) te"},        {u"XX. , Al", {2, 2, 9, 18, 2}, "XX., Al"},
-      {u"~/.ab", {13, 2, 2, 2}, "~/.ab"},         {u"3.11", {2, 12, 2}, "3. 11"},
+      {u"ab. \"If", {2, 2, 5, 2, 2}, "ab. \"If"},
+      {u"P.J.", {2, 14, 2}, "P. J."},
+      {u"(b)te", {2, 2, 14, 2}, "(b) te"},
+      {u"XX. , Al", {2, 2, 9, 18, 2}, "XX., Al"},
+      {u"~/.ab", {13, 2, 2, 2}, "~/.ab"},
+      {u"3.11", {2, 12, 2}, "3. 11"},
+      {u"b) (c", {2, 10, 2}, "b)(c"},
+      {u"b) (c", {2, 18, 2}, "b) (c"},
   };
   for (const auto& [reading, gaps, mended] : cases) {
     read(reading, gaps);
@@ -302,6 +307,19 @@ TEST_F(Spacing, KerningMakesNoSpacesAndTakesNone) {
   read(u"SPAN", {1, 3, 1});
   fix_spacing(PFSM_FACTORY(), regions);
   EXPECT_EQ(spelling(), "SPAN");
+}
+
+// As in "x² + b". A raised figure leaves little room beside it.
+TEST_F(Spacing, ANarrowSpaceFollowsAPower) {
+  FONT_STAT& font = *font_mgr.nfont_from_index(1);
+  font.kern = {2, 100, 4};
+  font.space = {14, 5000, 4};
+  for (const auto& [bottom, mended] : {std::pair(30, "x2?+b"), {20, "x2 +b"}}) {
+    read(u"x2 +b", {2, 10, 2});
+    line->group(1).box.bottom = bottom;
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
 }
 
 TEST_F(Spacing, TheHookOfAnFHangsOverTheSpaceBeforeAFigure) {

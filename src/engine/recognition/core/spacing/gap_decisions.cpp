@@ -344,6 +344,24 @@ bool closes_up_narrow_gap(const MeasuredGap& gap, const PlacedChar& left, const 
   return closes_up(gap, left, right) && gap.wider() <= gap.model.space;
 }
 
+// As in "x² + 1". A raised figure is small and leaves little room beside it, so that its spaces look like kerns, and no
+// dictionary knows what follows.
+bool is_space_behind_power(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr float min_share = 0.7f;  // of the usual space
+  const Sublines& lines = left.group->start->sublines;
+  return ChrUIsDigit(left.choice->get_ch()) && right.choice->is_any_of(u"+-–−=") && is_in_text(left) &&
+         3 * (lines.baseline - left.group->box.bottom) >= lines.x_height() &&
+         static_cast<float>(ink_gap(left, right)) >= min_share * gap.model.space;
+}
+
+// A space between two brackets adds to the room that both leave beside them. Some faces leave as much in "8(b)(1)" as a
+// narrow space between letters has.
+bool is_between_brackets(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr float narrowest_space = 0.95f;  // of the usual one; Caladea leaves up to 0.78
+  return left.choice->is_any_of(u")]") && right.choice->is_any_of(u"([") && is_in_text(left) &&
+         static_cast<float>(ink_gap(left, right)) < narrowest_space * gap.model.space;
+}
+
 struct GapRule {
   const char* name;
   bool (*holds)(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right);
@@ -351,7 +369,8 @@ struct GapRule {
 
 constexpr GapRule special_spaces[] = {{"before a quotation", is_space_before_quotation},
                                       {"under a hook", is_space_under_hook},
-                                      {"before a unit", is_space_before_unit}};
+                                      {"before a unit", is_space_before_unit},
+                                      {"behind a power", is_space_behind_power}};
 constexpr GapRule gaps_without_new_space[] = {{"begins an ending", begins_ending},
                                               {"mark closes up", closes_up},
                                               {"too narrow for figures", is_too_narrow_for_figures},
@@ -359,6 +378,7 @@ constexpr GapRule gaps_without_new_space[] = {{"begins an ending", begins_ending
 constexpr GapRule gaps_to_close[] = {{"inside a lone code", is_inside_lone_code},
                                      {"inside a word of another face", is_inside_word_of_other_face},
                                      {"too narrow for figures", is_too_narrow_for_figures},
+                                     {"between brackets", is_between_brackets},
                                      {"mark closes up", closes_up_narrow_gap}};
 
 // The name of the first one that holds, or null.

@@ -1,6 +1,7 @@
 // How likely it is that a choice is right.
 
 #include <algorithm>
+#include <array>
 
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/model/font/font_manager.h"
@@ -10,6 +11,7 @@
 #include "engine/recognition/langpack/model_observer.h"
 #include "engine/recognition/langpack/tunables.h"
 #include "host/language/alphabets.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -59,12 +61,19 @@ bool is_undotted_capital(const CLUMPGRP& group, const CLASS_CH& choice) {
   return choice.is(u'İ') && group.clump_count == 1 && group.start->outlines.has_one_member();
 }
 
+bool are_alike(char16_t a, char16_t b) {
+  return std::ranges::any_of(std::array{u"Il1", u"O0o"},
+                             [&](const char16_t* set) { return is_one_of(a, set) && is_one_of(b, set); });
+}
+
 // AMM knows only the letters that it has met on the page, and names the nearest for any other: for the first Q a zero,
-// and for a "v" a "y". As numbers and the letters of other words are common, "Q1" became "01" and "i.v." "i.y.".
+// and for a "v" a "y". As numbers and the letters of other words are common, "Q1" became "01" and "i.v." "i.y.". But
+// the others may miss a mark, as of "á" and "ł", and no shape tells an I from an l.
 bool is_nearest_on_page(const CLASS_CH& choice, const CLUMPGRP& group, const CLASS_CH* amm_match) {
   const CLASS_CH* clear = group.first_choice_of(CLASSIFIER_NAME::PCC);
-  return amm_match && amm_match->distance > CLUMPGRP::max_distance_by_page && clear && *clear != choice &&
-         group.is_agreed(clear->get_ch());
+  const bool has_mark = choice.get_ch() > u'~';
+  return amm_match && !has_mark && amm_match->distance > CLUMPGRP::max_distance_by_page && clear && *clear != choice &&
+         !are_alike(clear->get_ch(), choice.get_ch()) && group.is_agreed(clear->get_ch());
 }
 
 }  // namespace

@@ -21,13 +21,17 @@ constexpr char16_t raised_dot = u'·';
 // They stand on the baseline and end at the x-line.
 constexpr std::u16string_view letters_of_x_height = u"αεικνοπστυωacemnorsuvwxz";
 
-// The line of a single word at the end of a paragraph has no sublines to rely on, but the word has letters.
-const I2BOX* x_high_letter_before(std::span<const GRPNCH> pairs, std::size_t at) {
-  while (at-- > 0) {
-    if (pairs[at].group && pairs[at].choice && pairs[at].choice->is_any_of(letters_of_x_height))
-      return &pairs[at].group->box;
+// The line of a single word at the end of a paragraph has no sublines to rely on, but the word has letters. A number
+// has none.
+std::optional<I2BOX> x_high_letter_before(std::span<const GRPNCH> pairs, std::size_t at) {
+  for (std::size_t before = at; before-- > 0;) {
+    if (pairs[before].group && pairs[before].choice && pairs[before].choice->is_any_of(letters_of_x_height))
+      return pairs[before].group->box;
   }
-  return nullptr;
+  const CLUMPGRP& mark = *pairs[at].group;
+  const Sublines& lines = mark.start->sublines;
+  if (at == 0 || !ChrUIsDigit(char_at(pairs, at - 1)) || !lines.known()) return std::nullopt;
+  return I2BOX(mark.box.left, lines.x_line, mark.box.right, lines.baseline);
 }
 
 std::optional<char16_t> dot_at(const I2BOX& mark, const I2BOX& letter) {
@@ -39,6 +43,14 @@ std::optional<char16_t> dot_at(const I2BOX& mark, const I2BOX& letter) {
   if (level < 0) return std::nullopt;
   if (level <= highest_stop) return u'.';
   return level >= lowest_raised && level <= highest_raised ? std::optional(raised_dot) : std::nullopt;
+}
+
+// To the classifiers, a small one behind a word is a tick or a short dash.
+bool is_raised_dot(const CLUMPGRP& mark, const I2BOX& letter) {
+  const POLY_STEP* outline = mark.clump_count == 1 && mark.start->outlines.has_one_member()
+                                 ? mark.start->first_outline()->as<POLY_STEP>()
+                                 : nullptr;
+  return outline && is_compact(*outline) && dot_at(mark.box, letter) == raised_dot;
 }
 
 // Stands free at the letter's right side, as the stop beside the tail of a final sigma.
@@ -73,10 +85,12 @@ std::u16string settled(std::span<const GRPNCH> pairs, std::size_t at) {
   if (!group || !choice || choice->length() != 1) return {};
   const char16_t ch = choice->get_ch();
   const bool is_small_greek = ch >= u'Ά' && ChrUIsLower(ch);
-  if (ch != raised_dot && !(is_small_greek && ends_word(pairs, at))) return {};
-  const I2BOX* letter = x_high_letter_before(pairs, at);
+  const bool may_be_dot = is_one_of(ch, u"'‘’`-,•");
+  if (ch != raised_dot && !((is_small_greek || may_be_dot) && ends_word(pairs, at))) return {};
+  const std::optional<I2BOX> letter = x_high_letter_before(pairs, at);
   if (!letter) return {};
   if (ch == raised_dot) return dot_at(group->box, *letter) == u'.' ? u"." : u"";
+  if (may_be_dot) return is_raised_dot(*group, *letter) ? std::u16string{raised_dot} : u"";
   const POLY_STEP* mark = loose_dot(*group, *letter);
   const auto dot = mark ? dot_at(mark->box, *letter) : std::nullopt;
   return dot ? std::u16string{ch, *dot} : std::u16string();
