@@ -114,7 +114,7 @@ struct DoubtfulWordCase {
   std::u16string_view judged;
 };
 
-TEST(DoubtfulWord, MixesFiguresAndLettersOnlyWhereTheOddsAreClear) {
+TEST(DoubtfulWord, MixesSortsOfCharactersOnlyWhereTheOddsAreClear) {
   constexpr float never = -9;
   const DoubtfulWordCase cases[] = {
       {u"ll", {{2.2f, 0, 4.5f}, {never, 0, -0.7f}}, u"11"},
@@ -127,6 +127,9 @@ TEST(DoubtfulWord, MixesFiguresAndLettersOnlyWhereTheOddsAreClear) {
       {u"7KO", {{0, 1.2f, never}}, u"7K0"},
       {u"I", {{0, never, 0.9f}}, u"I"},
       {u"I", {{0, never, 1.1f}}, u"1"},
+      {u"Ill", {{0, never, never}, {0.6f, 0, never}, {2.2f, 0, never}}, u"III"},
+      {u"Ill", {{0, never, never}, {never, 0, never}, {1.5f, 0, never}}, u"Ill"},
+      {u"mailId", {{never, 0, never}, {3, 0, never}}, u"mailId"},
   };
   for (const DoubtfulWordCase& word : cases) {
     std::u16string text = u"5 " + std::u16string(word.text) + u" o";

@@ -23,7 +23,11 @@ FLOAT_THRESHOLD look_alikes_min_odds_of_mixture{"look_alikes_min_odds_of_mixture
 // Behind figures, these letters make no mixture.
 constexpr std::u16string_view ordinal_endings[] = {u"st", u"nd", u"rd", u"th", u"er"};
 
+// Each stroke of a "III" and an "Ill" is judged alone, and then some may become an "IlI".
+constexpr std::u16string_view mixed_strokes = u"lI";
+
 bool has_mixture(std::u16string_view word) {
+  if (word.find(mixed_strokes) != word.npos) return true;
   if (word.ends_with(u'o')) word.remove_suffix(1);  // as in "5o", the Portuguese for "5th"
   const bool is_hexadecimal = word.starts_with(u"0x");
   return !is_hexadecimal && std::ranges::adjacent_find(word, [](char16_t a, char16_t b) {
@@ -53,12 +57,19 @@ std::u16string judged_word(const std::u16string& word, std::size_t start, std::s
 
   std::u16string best = word;
   float highest = value_of(word) + look_alikes_min_odds;
-  for (const auto is_allowed : {ChrUIsAlNum, ChrUIsDigit, ChrUIsAlpha}) {
-    std::u16string proposed = word;
-    for (const Doubt& doubt : doubts) proposed[doubt.index - start] = likeliest_reading(doubt, is_allowed);
+  const auto consider = [&](const std::u16string& proposed) {
     if (const float value = value_of(proposed); value >= highest) {
       highest = value;
       best = proposed;
+    }
+  };
+  for (const auto is_allowed : {ChrUIsAlNum, ChrUIsDigit, ChrUIsAlpha}) {
+    std::u16string proposed = word;
+    for (const Doubt& doubt : doubts) proposed[doubt.index - start] = likeliest_reading(doubt, is_allowed);
+    consider(proposed);
+    if (const std::size_t place = proposed.find(mixed_strokes); place != proposed.npos) {
+      for (const std::u16string_view alike : {u"ll", u"II"})
+        consider(std::u16string(proposed).replace(place, 2, alike));
     }
     if (is_mixed) break;
   }
