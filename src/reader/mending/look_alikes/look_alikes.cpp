@@ -21,6 +21,15 @@ namespace {
 
 // Where the text says as much for the character that was read, no print overrules it, and it need not be measured.
 DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 3.5};
+// The same in a word without small letters. Codes hold more surprises: among sums, the text would take the diagnosis
+// "I48.0" for "148.0".
+DOUBLE_THRESHOLD look_alikes_sure_text_of_code{"look_alikes_sure_text_of_code", 7};
+
+double sure_text_at(std::u16string_view text, std::size_t place) {
+  const auto is_small = [](char16_t ch) { return ChrUIsLower(ch) && look_alikes_of(latin_twin(ch)).empty(); };
+  const bool has_small_letter = std::ranges::any_of(word_around(text, place), is_small);
+  return has_small_letter ? look_alikes_sure_text : look_alikes_sure_text_of_code;
+}
 
 // Whether that ring may be an o behind figures, as in "1o de maio" and "2ο", the Greek for "2nd". To the text these are
 // tens, but no zero is lower than the figure before it, unless that hangs below the line in old-style type.
@@ -88,7 +97,7 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
   std::vector<Doubt> doubts = find_doubts(letters, text);
   const PrintMeasures measures_of = print_measures(letters, doubts, grey, bilevel);
   for (Doubt& doubt : doubts) {
-    if (odds_of(doubt.read, doubt.by_text) <= look_alikes_sure_text) {
+    if (odds_of(doubt.read, doubt.by_text) <= sure_text_at(text, doubt.index)) {
       const std::vector<float> inputs = print_inputs(measures_of(doubt), doubt.by_text, text, doubt.index);
       const std::optional<Likelihoods> by_both = witness->by_both(doubt.kind, doubt.by_text, inputs);
       if (!by_both) return warn_damaged_data_file(data_path(PrintWitness::file_name));
