@@ -23,8 +23,16 @@ struct TextWitnessOptions {
   std::string folder = "data";
   TextTraining training;
   bool finish = false;
+  std::string earlier;
   int shown = 0;
 };
+
+reader::TextWitness stored_witness(const std::string& path) {
+  const std::optional<LoadedFile> file = LoadedFile::open(path);
+  std::optional<reader::TextWitness> witness = file ? reader::TextWitness::parse(file->bytes()) : std::nullopt;
+  if (!witness) throw std::runtime_error("cannot read " + path);
+  return *std::move(witness);
+}
 
 void show_passages(const TextWitnessOptions& options) {
   const PracticeText source(options.folder);
@@ -34,12 +42,13 @@ void show_passages(const TextWitnessOptions& options) {
 }
 
 void learn_text(TextWitnessOptions options) {
+  const std::string path = options.folder + '/' + std::string(reader::TextWitness::file_name);
+  if (!options.earlier.empty())
+    return save_in(options.folder, reader::TextWitness::file_name,
+                   mean_of(stored_witness(path), stored_witness(options.earlier)));
   std::optional<reader::TextWitness> present;
   if (options.finish) {
-    const std::string path = options.folder + '/' + std::string(reader::TextWitness::file_name);
-    if (const std::optional<LoadedFile> file = LoadedFile::open(path))
-      present = reader::TextWitness::parse(file->bytes());
-    if (!present) throw std::runtime_error("cannot read " + path);
+    present = stored_witness(path);
     options.training.start = &*present;
     options.training.share = TextShare::all;
   }
@@ -57,6 +66,8 @@ const Command text_witness_command("look-alikes-text", about_text, [](CLI::App& 
   app.add_option("--rounds", options->training.rounds);
   app.add_option("--threads", options->training.learners);
   app.add_flag("--finish", options->finish, "Go on from the present file, also with the text of the practice pages");
+  app.add_option("--mean-with", options->earlier, "Only take the mean of the present file and this earlier one")
+      ->check(CLI::ExistingFile);
   app.add_option("--show", options->shown, "Only print so many passages of the text to learn from");
   app.callback([options] { options->shown > 0 ? show_passages(*options) : learn_text(*options); });
 });

@@ -174,6 +174,40 @@ MM{I|II|III|X|XI|XII|XIII|XIV|XV|XVIII|XX|XXI})"},
 ##<any><any>^)"},
     {"small any", u"{a|b|c|d|e|f|g|h|i|j|k|l|m|n|o|p|q|r|s|t|u|v|w|x|y|z|0|1|2|3|4|5|6|7|8|9}"},
     {"mixed any", u"{<any>|<small any>}"},
+    // As in ICD-10, where I stands for the heart and O for births.
+    {"diagnosis",
+     uR"({A|B|C|D|E|F|G|H|I|I|I|I|J|K|L|M|N|O|O|O|P|Q|R|S|T|Z}##.#
+{A|B|C|D|E|F|G|H|I|I|I|I|J|K|L|M|N|O|O|O|P|Q|R|S|T|Z}##.#
+{A|B|C|D|E|F|G|H|I|I|I|I|J|K|L|M|N|O|O|O|P|Q|R|S|T|Z}##
+{A|B|C|D|E|F|G|H|I|I|I|I|J|K|L|M|N|O|O|O|P|Q|R|S|T|Z}##.##)"},
+    // Names that the lists lack, such as "Ilkin", "Isaro", "Ondal" and "Lomaka".
+    {"rare name",
+     uR"(Il{a|e|i|o|u|y|k|m|s|d|f|v|z|t|w|g}{n|r|s|k|m|v|x|l|d|t}{a|e|i|o|u|y|}
+Il{a|e|i|o|u|k|m|s|d|f|v|t}{a|e|i|o|u}{n|r|s|k|m|v|l|d}{a|o|i|e|er|in|ov|ić|ton|ford|ley|}
+I{b|d|g|k|m|n|r|s|t|v|z}{a|e|i|o|u}{b|d|g|k|l|m|n|r|s|t|v|z}{a|e|i|o|u|en|ik|ić|ov|}
+I{b|d|g|k|m|n|r|s|t|v|z}{a|e|i|o|u}{b|k|l|m|n|r|s|t}{a|e|i|o|u}{n|r|s|wa|ki|mi|to|no|va|}
+I{n|r|s|m}{b|d|g|k|m|p|t|v}{a|e|i|o|u}{l|n|r|s|t|k}{a|e|i|o|}
+{O|O|L|K|T|S|N|P|B}{b|d|k|l|m|n|r|s|t|v|}{a|e|i|o|u}{b|d|k|l|l|l|m|n|r|s|t|v}{a|e|i|o|u}{l|n|r|s|ka|li|lo|}
+{Al|El|Ol|Ul|Bil|Sal|Mil|Hal|Kol}{l|i|li|la|lo|o}{n|s|t|k|m|d|r|}{i|a|o|e|})"},
+    // "о-в" is short for an island, "р-н" for a district, "кол-во" for a quantity.
+    {"contraction",
+     uR"({о-в|о-в|о-ва|о-ва|О-в|О-ва|о-ве|о-вов|о-вам|о-ви|О-ви|п-ов|п-ова|п-ів|р-н|р-на|р-не|р-ні}
+{г-н|г-на|г-ну|г-жа|д-р|д-ра|проф-р|ул-ца|пр-т|пр-кт|б-р|пл-дь|м-н|мкр-н|кв-л|обл-ть|ст-ца|пос-к}
+{о-во|об-во|т-во|изд-во|пр-во|гос-во|м-во|М-во|кол-во|к-во|ср-во|хоз-во|пр-во|стр-во|произ-во|отд-ние}
+{ун-т|ин-т|Ин-т|НИИ|ф-т|б-ка|ф-ка|з-д|к-т|т-р|ж-д|ж.-д.|с-з|к-з|а-д|м-б|гр-н|гр-ка|р-р|ф-ла|эл-т|к-рый|к-рая})"},
+    {"place in Cyrillic",
+     uR"({К|С|М|Б|Т|В|Г|Д|Н|П|Р|Ф|Х|Л|Ш}{а|о|у|и|е|ы|ю}{л|р|н|м|к|т|с|д|б|в}{а|о|и|ы|у|}
+{К|С|М|Б|Т|В|Г|Д|Н|П|Р|Ф|Х|Л|О|И|А}{а|о|у|и|е|}{л|р|н|м|к|т|с|д}{а|о|у|и}{н|л|р|в|к|т|м}{ск|о|а|ия|ово|ин|ь|}
+{Большой|Малый|Северный|Южный|Новый|Святого|Верхний|Великий} {К|С|М|Б|Т|В}{а|о|у|и}{л|р|н|м}{ан|ов|ин|ица|ка|}
+<word>)"},
+    {"I word",
+     u"{Image|Images|Info|Index|Ink|Input|Install|Installer|Instance|Int|Interface|Internal|Iterator|Item|Items|Icon|"
+     u"Icons|Id|Id|ID|IDE|IO|IP|Import|Include|Init|Inspector|Invoice|If|In|Is|Inside|Instant|Invest|Inn|Ion|Iron|Ice|"
+     u"Inc|Idea|Ideas|Isle|Issue|Invalid|Infinite|Indicator|Interest|Insert|Identity|Ignore|Illustrator|Illusion}"},
+    {"litres",
+     uR"({~|~|~|1|1#|~#|~0|10|100}
+{0|~}{.|,}{#|5|75|33|25|##|#5|0}
+{~|}<fraction>)"},
     {"fraction", u"{½|¼|¾|⅓|⅔|⅛|½|½}"},
     {"hex", uR"({0|1|2|3|4|5|6|7|8|9|a|b|c|d|e|f}{0|1|2|3|4|5|6|7|8|9|a|b|c|d|e|f})"},
     {"HEX", uR"({0|1|2|3|4|5|6|7|8|9|A|B|C|D|E|F}{0|1|2|3|4|5|6|7|8|9|A|B|C|D|E|F})"},
@@ -296,7 +330,16 @@ MM{I|II|III|X|XI|XII|XIII|XIV|XV|XVIII|XX|XXI})"},
 
 constexpr PatternTopic topics[] = {
     {"terms",
-     uR"({CO2|CO2|CO2|CO₂|H2O|O2|O3|NO2|SO2|NOx|H2|N2O|CH4|CO}
+     uR"(<litres>l {<word>|<Word>|of <word>|<word> <word>}
+{<word>|<Word>|,|(} <litres>l{,|.|)|;| <word>|/<word>}
+<litres>{ | }{<word>|<Word>|of <word>}
+<contraction> <place in Cyrillic>{,|.|;|} {<word>|<contraction> <place in Cyrillic>|}
+{<word>|<place in Cyrillic>|в|на|и} <contraction>{,|.|)|} {<word>|<place in Cyrillic>}
+{0|1|2|~|10|~0}-{й|я|е|го|м|му|х|ти|ю|ой} {<word>|<place in Cyrillic>}
+{<Name>|<initials>|<word>|and|und|et} <rare name>{,|.|'s|’s|} {<word>|<Name>|and <Name>|<word> <word>}
+{<Word>|<Word>|<Name>|<word>|Free|Open|Get|My|Web|Pro}<I word>{,|.|:|)|} {<word>|<n>|<Word>|~.#}
+{ls|ls|lsof|lsblk|ln|ll|less|login|last|id|ip|io} {-l|-la|-al|-l|-i|-1|-lh|-ltr} {<word>|<path>|<word>/|}
+{CO2|CO2|CO2|CO₂|H2O|O2|O3|NO2|SO2|NOx|H2|N2O|CH4|CO}
 {CO2|CO2|CO2|NO2|O2|H2O}{-Emissionen|-Ausstoß|-neutral| emissions|-uitstoot|-udledning|-utsläpp| levels| footprint| content|-Gehalt|, |.| in | und | et | and }
 {mg|kg|t|Tonnen|tonnes|tonnes de|tonnellate di|toneladas de|emissions of|émissions de|of|de|di|von} {CO2|CO2|H2O|O2|NO2|O3}{,|.|;|}
 {COVID-19|Covid-19|SARS-CoV-2|H1N1|H5N1|HIV-1|B12|D3|K2|B1|A4|A0|A1|A3|DIN A4|3D|2D|MP3|MP4|5G|4G|G20|G7|G8|G10|F1|Formula 1|V8|4x4|24/7|9/11|Y2K|Web 2.0|Industrie 4.0|U-20|U21|1080p|4K|HD|Full HD|ISO 9001|ISO 14001|PM10|PM2.5|WWI|WWII|II|I|100%|1-0|AA|A-1|B-1|T-1000|R2-D2|C-3PO|Area 51|Channel 4|BBC1|BBC One|BBC Radio 1|ZDF|RTL|RAI 1|La 1|TF1|O2 Arena|iOS 10|iOS|iPhone 10|iPad 1|iPod|Windows 10|Windows XP|OS X|macOS 11|Android 10|Office 2010|Boeing 747|Airbus A310|A320|A380|DC-10|MD-11|F-16|F-104|B-1|B-52|Ju 52|U-Boot|U 10|Audi A1|BMW i3|BMW X1|Golf I|Golf II|Fiat 500|Peugeot 107|Porsche 911|Mazda MX-5|Apollo 11|Apollo 13|Voyager 1|Voyager 2|Sputnik 1|Soyuz 10|Io|Europa|Pluto|Blink-182|U2|UB40|Level 42|Sum 41|Boyz II Men|Maroon 5|One Direction|Nr. 1|No. 1|number 1|Top 10|top 10|TOP 10|Top 100|Big 10|Catch-22|Fahrenheit 451|Oceans 11|Ocean's 11|Room 101|Route 66|Studio 54|Chanel No. 5|10 Downing Street|101 Dalmatians|1001 Nights|007|1984|Se7en}
@@ -323,7 +366,10 @@ constexpr PatternTopic topics[] = {
 {~|~#|1|10|0,5|1,5|0.5|100}{ |}l{,|.|;|)| <word>| / |, }{~|~#|1|10|}
 {<word>|<Word>} l{, <word>| <word>|. <Word>})"},
     {"lists",
-     uR"(<Name>, <Name>, <Name>
+     uR"(<rare name>, <rare name>, <Name>
+<rare name> <Name>, <Name> <rare name>
+<contraction> <place in Cyrillic>, <contraction> <place in Cyrillic>, <contraction> <place in Cyrillic>
+<Name>, <Name>, <Name>
 <Name>, <Name>, <Name>, <Name>
 <Name>, <Name>, <Name>, <Name>, <Name>
 <Name> <Name>, <Name> <Name>, <Name> <Name>
@@ -361,7 +407,10 @@ constexpr PatternTopic topics[] = {
 {<word>|<Name>} {Mc|Mc|Mac|O'}<Name>{,|.|'s|} {<word>|<Name>|<word> <word>}
 <Name> {Mc|Mc|Mac|O'}<Name>{, <word>| <word>| <n>|})"},
     {"numbers in prose",
-     uR"({<word>|<Word>|<WORD>} {1#|11|10|01|~1}.{1#|11|10|01|~1}{.{1#|11|10|01|~1}|}{,|.|} {<word>|<Word>|<n>}
+     uR"({<word>|<Word>|<Word>’un} {1|1|~|10|11|~#}{'|’}{inci|nci|üncü|uncu|de|da|den|dan|e|a|i|in|ün|si|lik|ten} <word>
+{s.|siglo|sec.|séc.|Jh.|<word>} {I|II|III|IV|V|X|XI} {a. C.|d. C.|a.C.|d.C.|v. Chr.|n. Chr.|p.n.e.}{,|.|;| <word>|}
+<litres>{l|l|l|L} <Word>{, | und | et | e | y | }<litres>{l|l|l|L} <Word>
+{<word>|<Word>|<WORD>} {1#|11|10|01|~1}.{1#|11|10|01|~1}{.{1#|11|10|01|~1}|}{,|.|} {<word>|<Word>|<n>}
 {1#|11|10|~1|~0}.{11|10|1#|#1}{ |, }{1#|11|10|~1|~0}.{11|10|1#|#1}{ |, }{1#|11|10|~1|~0}.{11|10|1#|#1}
 <word> <day2><Mon><year> <word>
 <word> <day2><Mon><year>, <word>
@@ -392,7 +441,11 @@ constexpr PatternTopic topics[] = {
 {<Word> <Word>|<Name>} (<initialism>){,|.|} <word>
 {the|The|die|la|le|il|de|het} <initialism>{’s|}{ <word>| <Word>|})"},
     {"registers",
-     uR"(<postcode>
+     uR"({<Word>|<word>} <n>-{I|I|II|III|A|l|1|2|B}{,|.|;|:|)|} {<n> <word>|<word>|<Word>}
+{<Word>|<word>} {DN|PN|NW|M|G|R|K|T}~#{-|/| }{I|II|III|A|1|10}{,|.|;|} <word>
+{Quarter|Quartal|Trimestre|trimestre|квартал|Kwartał|čtvrtletí|Semester|Term|Half|Series|Issue|No.|Nr.|<Word>} {20##|19##}{-|/| }{I|I|II|II|III|IV|1|2|10}{:|,|.|;|)|}{ <sum>| <word>|}
+{20##|19##|~#|1##|~##}{-|/}{I|I|II|III|IV|V|VI}{:|,|.|;|)|} {<sum>|<word>|<n>}
+<postcode>
 <postcode>
 <postcode>
 <city>, <postcode>
@@ -630,7 +683,13 @@ O-{ring|Ring} {~|10}x{1|~}
 {<n>|~#|10|100} % <word>
 {0|0|10|1|100|~#}{pt|cm|px|em|mm|%|dpi|m|in|V|s|W|°}{,|;|.| <word>|})"},
     {"codes",
-     uR"(<letters><figures>
+     uR"(^{0|1|~}
+^{0|1|~}, ^{0|1|~}, ^{0|1|~}
+{E|A|B|C|D|F|G|H|K|L|M|P|Q|R|S|T|V|X|Z}{0|1|0|10|01|00}{,|.|;|:|)|} {<word>|<letters><figures>}
+^^^{-|}{0|1}{0|1|#}{#|-0##|/0##|}
+{RTX|GTX|RX|GT|MX|HD|Arc|i3|i5|i7|i9|Xeon|Ryzen}{ |-}{10~0|20~0|30~0|40~0|1#####|1##0|~~00}{ Ti|G1|G7|X|U|H|K|}
+^^^-{I|L|O|0|1|A}{0|1|~}{0|1|#}
+<letters><figures>
 <letters><figures>
 <letters><figures><letters>
 <letters>-<figures>
@@ -801,7 +860,8 @@ Room {^0~|^1#|10~|~0~|~1#|^.~#|^10}
 {+1|1|} ({2|3|4|5|6|7|8|9}{0|1}#) ###-####
 1-800-{###-####|<WORD>})"},
     {"program",
-     uR"(<joinedName>
+     uR"({on|is|get|set|i|my|has|to|by|the|}<Word>{Id|Id|ID|Ids|Info|Index|IO|Item|Url|List|Old}{()|,|;|:|.| = <part>|}
+<joinedName>
 <joinedName>{()|(0)|(i)|.<joinedName>| = <joinedName>;|,|;|}
 <word>-{0|1|~}.{#|1#|0}.{#|1#|0}{.tar.gz|~rc~|-~|.zip|} <word>
 -{l|1|O|O1|O2|O3|O0|Os|I|i|L|o|0|l|ll|la|al|xzf|lm|lz|h|v|f|n|`|^}
@@ -896,6 +956,22 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {LM|NE|BC|BD|IRF|IRFZ|TL|OPA|ATmega|STM32F|PIC16F|LT|MAX|TIP|OC|OA|IL|MOC|ICL|AD|CD40|74HC|74LS|1N|2N}{~##|~#|1#|10|~###|01|4148|4001|084|081}{N|C|P|A|D|L|}
 {Fig.|Abb.|Tab.|Table|Eq.|Gl.|Ref.|Figure|FIG.|Рис.|рис.|Obr.|ábra|Rys.} {~|~#|10|1|(~)|~a|1.1|~.~|<roman>|S1|S10|A1|^.~|1l|1i}
 {a|of|in|and|mit|%|von|de|di|,} {K2O|Na2O|Li2O|N2O|Cu2O|Ag2O|H2O|D2O|Cl2O|P2O5|K2O|Al2O3|B2O3|Fe3O4|Mn3O4}{,|.|;| and| <word>|})"},
+    {"medicine",
+     uR"(<diagnosis>
+<diagnosis>{,|;| und| and| +|/} <diagnosis>
+<diagnosis>{-|–}<diagnosis>
+<diagnosis> <Word> <word>
+<diagnosis>{:| -| –} {<word>|<Word>|<Word> <word> <word>}
+(<diagnosis>)
+<word> (<diagnosis>){,|.|;|} <word>
+<word> (<diagnosis>), <word> <word> (<diagnosis>), <word> (<diagnosis>)
+{Diagnosis|Diagnoses|Diagnosen|Diagnose|Diagnostic|Diagnóstico|Diagnosi|Rozpoznanie|Diagnóza|Диагноз|Tanı|ICD-10|ICD|МКБ-10|Dx|Code}: {<Word> <word>|<word>|<word> <word>|} {(<diagnosis>)|<diagnosis>|[<diagnosis>]}{, <word> (<diagnosis>)|.|}
+<word> ({1##|~##|~#}.#)
+<word> ({1##|0##|~##|~0#|~#|1#})
+{1##|~#|~##}.# {<word>|<unit>|{1##|~#|~##}.#}
+{p|c|yp|}T{1|2|3|4|0|is|1a|1b|2a}{ |}N{0|0|1|2|X|x}{ |}M{0|0|1|X|x}{ G~| R0| L0 V0 R0|, <word>|}
+{SpO2|SaO2|PaO2|pO2|pCO2|FiO2|O2|VO2|HbA1c|FEV1|BMI|IOP|INR|IgG|IgE|IgA|GFR|ICU|IVF|MRI|ICP|IOL|TIA|STEMI|MI|COPD|LDL|AV I°|NYHA II|NYHA III|CKD 1} {~#|1##|~.#|~#%|~#.#|<word>|~#/~#}{,|;|.|}
+{<Word>|<Word>in|<Word>ol|<Word>il} {~|1|10|~0|100|0.#|0,#|1,000} {mg|ml|IU|IE|µg|mcg|g|UI|ME}{,|/ml|/d|} {i.v.|i.m.|oral|1-0-1|0-0-1|1-0-0|1 x 1|<word>|daily|nocte|o.d.})"},
     {"numerals and titles",
      uR"({Vol.|vol.|Volume|VOL.|Vols.|Bd.|Band|t.|T.|tome|Tome|Tomo|tomo|Deel|Teil|Part|PART|Pt.|Part.|Liv.|Lib.|Buch|Book|BOOK|Chapter|CHAPTER|Chap.|chap.|Ch.|Kap.|Kapitel|Cap.|cap.|Capítulo|Chapitre|CHAPITRE|Act|ACT|Acte|Akt|Scene|SCENE|Sc.|Canto|Plate|PLATE|Pl.|Taf.|Tafel|Section|Sect.|Abschnitt|Anhang|Anlage|ANNEX|Annex|Annexe|Appendix|APPENDIX|Article|Title|Titel|Titre|TITLE|Phase|Type|Typ|Stage|Class|Grade|Grad|Klasse|Group|Level|Figure|Том|том|Глава|ГЛАВА|Часть|ч.|розділ|Розділ|част|Τόμος|Díl|Rozdział|rész|Book} <roman>{.|,|:|)|}
 <Name> <roman>{.|,|'s|}

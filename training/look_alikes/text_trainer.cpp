@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <stdexcept>
 
 #include "host/base/checksum_trailer.h"
@@ -236,26 +237,39 @@ void write_table(DataWriter& file, const std::vector<float>& values) {
   for (const float value : values) file.write(static_cast<std::int16_t>(std::lround(value * most / largest)));
 }
 
-std::vector<std::uint8_t> witness_file(std::u16string_view signs, const TextLearner& learner) {
-  DataWriter file;
-  file.write_text(TextWitness::signature);
-  file.write<std::uint16_t>(signs.size());
-  file.write_all(signs);
-  write_table(file, learner.sign_features());
+TextWitness witness_of(std::u16string_view signs, const TextLearner& learner) {
+  TextWitness witness{.signs = std::u16string(signs), .sign_features = learner.sign_features(), .layers = {}};
   const Perceptron& layers = learner.perceptron();
-  file.write<std::uint16_t>(layers.size());
   int inputs = places * features;
   for (const DenseLayer& layer : layers) {
     const int outputs = &layer == &layers.back() ? output_count : layer.weights.columns;
-    std::vector<float> weights;
+    TextWitness::Layer& stored = witness.layers.emplace_back();
     for (int input = 0; input < inputs; ++input)
-      weights.insert(weights.end(), layer.weights.row(input), layer.weights.row(input) + outputs);
-    file.write<std::uint16_t>(outputs);
-    write_table(file, weights);
-    file.write_all(std::span(layer.biases.row(0), outputs));
+      stored.weights.insert(stored.weights.end(), layer.weights.row(input), layer.weights.row(input) + outputs);
+    stored.biases.assign(layer.biases.row(0), layer.biases.row(0) + outputs);
     inputs = outputs;
   }
+  return witness;
+}
+
+std::vector<std::uint8_t> witness_file(const TextWitness& witness) {
+  DataWriter file;
+  file.write_text(TextWitness::signature);
+  file.write<std::uint16_t>(witness.signs.size());
+  file.write_all(witness.signs);
+  write_table(file, witness.sign_features);
+  file.write<std::uint16_t>(witness.layers.size());
+  for (const TextWitness::Layer& layer : witness.layers) {
+    file.write<std::uint16_t>(layer.biases.size());
+    write_table(file, layer.weights);
+    file.write_all(layer.biases);
+  }
   return with_checksum_trailer(file.bytes());
+}
+
+void move_halfway(std::vector<float>& values, const std::vector<float>& others) {
+  if (values.size() != others.size()) throw std::runtime_error("the two networks differ in size");
+  std::ranges::transform(values, others, values.begin(), [](float a, float b) { return std::midpoint(a, b); });
 }
 
 }  // namespace
@@ -291,7 +305,18 @@ std::vector<std::uint8_t> train_text_witness(const PracticeText& source, const T
     TextLearner::average(learners);
     training.progress(round + 1, losses.front() / steps_per_round);
   }
-  return witness_file(signs, learners.front());
+  return witness_file(witness_of(signs, learners.front()));
+}
+
+std::vector<std::uint8_t> mean_of(TextWitness witness, const TextWitness& other) {
+  if (witness.signs != other.signs || witness.layers.size() != other.layers.size())
+    throw std::runtime_error("neither network comes from the other");
+  move_halfway(witness.sign_features, other.sign_features);
+  for (std::size_t index = 0; index < witness.layers.size(); ++index) {
+    move_halfway(witness.layers[index].weights, other.layers[index].weights);
+    move_halfway(witness.layers[index].biases, other.layers[index].biases);
+  }
+  return witness_file(witness);
 }
 
 }  // namespace zelk::training

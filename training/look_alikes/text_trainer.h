@@ -22,4 +22,8 @@ struct TextTraining {
 // Returns the contents of the witness's file.
 std::vector<std::uint8_t> train_text_witness(const PracticeText& source, const TextTraining& training);
 
+// The file of a network halfway between two, one of which went on from the other. It has learnt nearly all that the
+// later one did, and forgotten less of what the earlier one knew.
+std::vector<std::uint8_t> mean_of(reader::TextWitness witness, const reader::TextWitness& other);
+
 }  // namespace zelk::training
