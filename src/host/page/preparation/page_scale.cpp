@@ -24,8 +24,6 @@ constexpr Range harmless_for_bilevel{0.7, 1.25};
 constexpr double min_small_print_height = 16;
 constexpr double enlarged_small_print_height = 24;
 constexpr double max_body_height = 90;
-// Once enlarged, the dots of a dotted line are as high as small letters.
-constexpr double min_readable_height = 5;
 
 constexpr double max_factor = 6;
 constexpr double max_enlarged_pixels = 60e6;
@@ -72,7 +70,6 @@ ScaleEvidence before_enlargement(ScaleEvidence measured, double enlargement) {
   measured.size = {reduced(measured.size.width), reduced(measured.size.height)};
   if (measured.text_height) *measured.text_height /= enlargement;
   if (measured.small_print_height) *measured.small_print_height /= enlargement;
-  if (measured.small_print_height < min_readable_height) measured.small_print_height.reset();
   measured.enlargement = enlargement;
   return measured;
 }
