@@ -234,10 +234,11 @@ std::vector<tagRECT> transposed(std::span<const tagRECT> boxes) {
   return changed(boxes, [](const tagRECT& box) { return box.transposed(); });
 }
 
-std::vector<tagRECT> mark_boxes(const Components& components) {
+std::vector<tagRECT> mark_boxes(const Components& components, double enlargement) {
   std::vector<tagRECT> boxes;
   for (const Component& component : components) {
-    if (std::max(component.box.width(), component.box.height()) >= min_mark_size) boxes.push_back(component.box);
+    if (std::max(component.box.width(), component.box.height()) >= min_mark_size * enlargement)
+      boxes.push_back(component.box);
   }
   return boxes;
 }

@@ -13,8 +13,8 @@ namespace zelk {
 // Mirrored about the diagonal, so that columns can be treated as rows.
 std::vector<tagRECT> transposed(std::span<const tagRECT> boxes);
 
-// The boxes of all components but specks.
-std::vector<tagRECT> mark_boxes(const Components& components);
+// The boxes of all components but specks, which on an enlarged page are larger.
+std::vector<tagRECT> mark_boxes(const Components& components, double enlargement = 1);
 
 // The boxes that have a like box close beside them but none close above or below, as the dots of a halftone have.
 std::vector<tagRECT> letter_boxes(std::span<const tagRECT> marks);

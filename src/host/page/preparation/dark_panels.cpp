@@ -31,6 +31,8 @@ constexpr double min_lettering_share = 0.5;
 // rows too, were 20 at most, and the letters of photographs took up a quarter at most.
 constexpr std::size_t many_letters = 30;
 constexpr double min_lettering_share_of_many = 0.35;
+// The icons of a side menu take up more room than its labels, but nearly all marks are letters of words.
+constexpr double min_lettering_share_of_labels = 0.2;
 constexpr double min_bar_density = 0.9;
 constexpr int tallest_bar_in_words = 3;
 constexpr int min_contrast = 50;
@@ -106,8 +108,14 @@ struct Panel {
     const std::vector<tagRECT> letters = letter_boxes(boxes);
     std::int64_t letter_area = 0;
     for (const tagRECT& letter : letters) letter_area += letter.area();
-    const double min_share = letters.size() >= many_letters ? min_lettering_share_of_many : min_lettering_share;
-    return letters.size() >= min_letters && letter_area >= min_share * hole_box_area;
+    return letters.size() >= min_letters &&
+           letter_area >= min_lettering_share_for(letters, boxes.size()) * hole_box_area;
+  }
+
+  static double min_lettering_share_for(const std::vector<tagRECT>& letters, std::size_t marks) {
+    if (letters.size() < many_letters) return min_lettering_share;
+    const bool are_labels = 3 * letters.size() >= 2 * marks && 3 * letters_in_words(letters) >= 2 * std::ssize(letters);
+    return are_labels ? min_lettering_share_of_labels : min_lettering_share_of_many;
   }
 };
 

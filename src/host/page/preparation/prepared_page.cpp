@@ -167,7 +167,7 @@ class Preparation {
 
   // The size, slope and sense of a photographed sheet would be lost among the marks of the desk round it.
   const std::vector<tagRECT>& marks_to_measure() {
-    if (!marks_) marks_ = without_marks_of_pictures(mark_boxes(*ink_), unflattened_);
+    if (!marks_) marks_ = without_marks_of_pictures(mark_boxes(*ink_, enlargement_), unflattened_);
     return *marks_;
   }
 
@@ -179,6 +179,34 @@ class Preparation {
     const std::optional<double> height = text_height_of(marks_to_measure());
     const bool is_small = height && *height <= highest_small_print;
     return is_small && !has_grain(unflattened_, at_least_one(*height)) ? height : std::nullopt;
+  }
+
+  // At which threshold the most letters look like characters. The hairlines of small print are paler than its stems,
+  // and the counters of a bold copy darker than its paper, so it differs from page to page.
+  int clearest_threshold(int text_height) const {
+    struct Candidate {
+      int threshold;
+      double min_gain;
+    };
+    // A darker threshold cuts off the tails of commas, and clear print would gain up to 1.13 by it.
+    constexpr Candidate others[] = {{169, 1.05}, {182, 1.05}, {143, 1.2}, {130, 1.2}, {117, 1.2}};
+    const auto clearness = [&](int threshold, double least) {
+      const CImage ink = ImageCutThreshold(page_, threshold);
+      std::vector<tagRECT> letters = letter_boxes(mark_boxes(Components(ink), enlargement_));
+      std::erase_if(letters, [&](const tagRECT& letter) { return 2 * letter.height() < text_height; });
+      return legibility(ink, letters, options_.languages, {.least = least});
+    };
+    const double usual = clearness(ink_threshold, 0);
+    int clearest = ink_threshold;
+    double highest = usual;
+    for (const auto& [threshold, min_gain] : others) {
+      const double least = std::max(highest, min_gain * usual);
+      const double value = clearness(threshold, least);
+      if (value <= least) continue;
+      highest = value;
+      clearest = threshold;
+    }
+    return clearest;
   }
 
   // Answers the height of the text from now on.
@@ -200,6 +228,8 @@ class Preparation {
       guess = enlarge_small_print(*height);
       raw = page_;
       clean(guess);
+      threshold_ = clearest_threshold(guess);
+      find_ink();
     }
     if (is_grey()) mend_worn_type(guess);
     if (std::optional<CImage> joined = with_dots_joined(draft_, *ink_)) {
@@ -232,7 +262,7 @@ class Preparation {
     tidy(dirt, wipe_punch_holes, *ink_, height);
     tidy({.text_height = height, .scope = Scope::page}, wipe_speckle, *ink_, height);
     // The dots of a printer have just been thickened as far as they may be.
-    if (!bilevel_input_ && !dot_matrix_ && edges_ == Edges::sharp) {
+    if (!bilevel_input_ && !dot_matrix_ && edges_ == Edges::sharp && enlargement_ == 1) {
       const int before = std::exchange(threshold_, std::max(threshold_, threshold_for(page_, height)));
       if (threshold_ != before) {
         find_ink();

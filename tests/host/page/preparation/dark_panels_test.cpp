@@ -18,10 +18,10 @@ void draw_h(CImage& page, int x, int y) {
   paint(page, {x, y + 5, x + 8, y + 7}, 0);
 }
 
-// A tree that takes more room than all words.
-void draw_logo(CImage& page, int left, int top) {
-  paint(page, {left + 30, top, left + 36, top + 80}, 0);
-  for (int y = top; y < top + 80; y += 14) paint(page, {left, y, left + 66, y + 5}, 0);
+// A tree.
+void draw_logo(CImage& page, int left, int top, int height = 80) {
+  paint(page, {left + 30, top, left + 36, top + height}, 0);
+  for (int y = top; y < top + height; y += 14) paint(page, {left, y, left + 66, y + 5}, 0);
 }
 
 TEST(DarkPanels, WordsBesideALogoBecomeInk) {
@@ -33,6 +33,17 @@ TEST(DarkPanels, WordsBesideALogoBecomeInk) {
   }
   lighten_dark_panels(page, letter_height);
   EXPECT_EQ(Components(page).size(), 41);
+}
+
+TEST(DarkPanels, LabelsUnderLargerIconsBecomeInk) {
+  CImage page({600, 600}, {}, 1);
+  paint(page, {50, 50, 250, 550}, 1);
+  for (int item = 0; item < 6; ++item) {
+    draw_logo(page, 110, 70 + 80 * item, 33);
+    for (int i = 0; i < 6; ++i) draw_h(page, 105 + 12 * i, 115 + 80 * item);
+  }
+  lighten_dark_panels(page, letter_height);
+  EXPECT_EQ(Components(page).size(), 6 * 7);
 }
 
 }  // namespace

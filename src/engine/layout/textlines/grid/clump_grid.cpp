@@ -304,8 +304,13 @@ void BK_GRID::give_marks_to_large_print() {
     for (const CLUMP& clump : home.tall) {
       if (ChrUIsAlNum(clump.first_char()) || clump.first_char() == u'/') letters.push_back(&clump);
     }
+    // The 4 of "8,432" is a little lower than the round figures, and may fall short of the limit.
+    for (const CLUMP& clump : home.normal) {
+      if (ChrUIsDigit(clump.first_char()) && 5 * clump.box.height() > 4 * tall_limit) letters.push_back(&clump);
+    }
   }
   for (const auto& [left, right] : pairs_in_words(std::move(letters))) {
+    if (std::max(left->box.height(), right->box.height()) <= tall_limit) continue;
     const I2BOX word = left->box | right->box;
     const I2BOX area = word.grown(word.height() / 2, 0);
     const auto is_mark_of_word = [&](const CLUMP& mark) {
