@@ -46,7 +46,7 @@ bool stands_over(const CLUMP& letter, const I2BOX& mark) {
   constexpr double max_gap = 0.35;   // in heights of the letter; a dot stands 0.3 above its stem
   constexpr double min_size = 0.16;  // likewise
   const int gap = letter.box.top - mark.bottom;
-  return std::min(mark.width(), mark.height()) >= min_size * letter.box.height() && gap >= 0 &&
+  return std::max(mark.width(), mark.height()) >= min_size * letter.box.height() && gap >= 0 &&
          gap <= max_gap * letter.box.height() && mark.width() <= letter.box.width() &&
          letter.box.left <= mark.centre_x() && mark.centre_x() <= letter.box.right;
 }

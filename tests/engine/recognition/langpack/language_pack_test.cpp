@@ -160,6 +160,7 @@ TEST_F(LanguagePack, ALetterNewToThePageIsNotItsNearest) {
   for (const CLASSIFIER_NAME classifier : {PCC, ZPX}) answer(0, classifier, u"v");
   answer(0, AMM, u"y");
   const CLUMPGRP& group = line.group(0);
+  group.first_choice_of(PCC)->amm_rating = amm_has_no_prototype;
   const auto lp_at = [&](int distance) {
     group.first_choice_of(AMM)->distance = distance;
     return model.auto_cls_lp(group, *group.first_choice_of(AMM), COMB_TYPES::FixedVP);

@@ -6,6 +6,7 @@
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/model/font/font_manager.h"
 #include "engine/recognition/classify/amm/joined_i.h"
+#include "engine/recognition/langpack/choices/choice_zones.h"
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/model_observer.h"
@@ -68,12 +69,15 @@ bool are_alike(char16_t a, char16_t b) {
 
 // AMM knows only the letters that it has met on the page, and names the nearest for any other: for the first Q a zero,
 // and for a "v" a "y". As numbers and the letters of other words are common, "Q1" became "01" and "i.v." "i.y.". But
-// the others may miss a mark, as of "á" and "ł", and no shape tells an I from an l.
+// where a mark is in question, the letter may be right but for that: an "í" is read as an "i" first if the languages of
+// the page lack it. And no shape tells an I from an l.
 bool is_nearest_on_page(const CLASS_CH& choice, const CLUMPGRP& group, const CLASS_CH* amm_match) {
+  constexpr char16_t last_plain = u'~';
   const CLASS_CH* clear = group.first_choice_of(CLASSIFIER_NAME::PCC);
-  const bool has_mark = choice.get_ch() > u'~';
-  return amm_match && !has_mark && amm_match->distance > CLUMPGRP::max_distance_by_page && clear && *clear != choice &&
-         !are_alike(clear->get_ch(), choice.get_ch()) && group.is_agreed(clear->get_ch());
+  return amm_match && !amm_match->is_reject() && amm_match->distance > CLUMPGRP::max_distance_by_page && clear &&
+         *clear != choice && clear->amm_rating == amm_has_no_prototype &&
+         std::max(clear->get_ch(), choice.get_ch()) <= last_plain && !are_alike(clear->get_ch(), choice.get_ch()) &&
+         group.is_agreed(clear->get_ch());
 }
 
 }  // namespace
