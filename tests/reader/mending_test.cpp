@@ -632,6 +632,7 @@ TEST(Mending, PrintsSmallCapitalsInLowerCaseBesideAFullOne) {
       {u"The Port of London, *AND* more", "The Port of London, AND MORE\n"},
       {u"l. day perry", "L. DAY PERRY\n"},
       {u"In vaT", "In VAT\n"},  // the "T" of some faces is higher
+      {u"j. d. E*rgle*", "J. D. ERGLE\n"},  // initials that are lower than the name
       {u"\u00c9cole\nof 1 art", "\u00c9cole\nOF 1 ART\n"},
       {u"The train to Derby is late, and all of them\nwait", "The train to Derby is late, and all of them\nwait\n"},
   };

@@ -1,5 +1,6 @@
 #include "reader/mending/small_capitals.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "host/language/character_classes.h"
@@ -24,6 +25,12 @@ bool only_ends_in_full_capital(std::span<const LETTER> letters, std::size_t inde
   return !is_full(letters[first]) && is_full(letters[last]);
 }
 
+// The initials of "J. D. Ergle" are no words, and in old type may be lower than the capitals after them.
+bool is_in_word(std::span<const LETTER> letters, std::size_t index) {
+  return (index > 0 && ChrUIsAlpha(letters[index - 1].code)) ||
+         (index + 1 < letters.size() && ChrUIsAlpha(letters[index + 1].code));
+}
+
 }  // namespace
 
 std::vector<std::size_t> capitals_for_small_letters(std::span<const LETTER> letters) {
@@ -46,7 +53,9 @@ std::vector<std::size_t> capitals_for_small_letters(std::span<const LETTER> lett
         break;
       }
     }
-    if (!has_full_capital) found.resize(before_run);
+    const auto run = std::span(found).subspan(before_run);
+    const bool has_word = std::ranges::any_of(run, [&](std::size_t place) { return is_in_word(letters, place); });
+    if (!has_full_capital || !has_word) found.resize(before_run);
   }
   return found;
 }

@@ -36,6 +36,7 @@
 #include "host/page/preparation/polarity.h"
 #include "host/page/preparation/postal_codes.h"
 #include "host/page/preparation/rules/broken_grids.h"
+#include "host/page/preparation/rules/creases.h"
 #include "host/page/preparation/rules/hairlines.h"
 #include "host/page/preparation/rules/straight_grids.h"
 #include "host/page/preparation/rules/thick_frames.h"
@@ -357,6 +358,8 @@ class Preparation {
   }
 
   void clean(int text_height) {
+    // Wherever it stands clear of letters, a pale crease would pass for a ground.
+    guarded(page_, CleaningStep{text_height}, wipe_creases, text_height);
     // The greys of a bilevel page are melted engravings.
     const CleaningStep grounds{text_height, TextGround::tinted};
     if (!bilevel_input_ && is_grey()) guarded(page_, grounds, lighten_flat_panels, page_white(page_), text_height);
