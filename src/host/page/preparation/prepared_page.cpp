@@ -358,10 +358,10 @@ class Preparation {
   }
 
   void clean(int text_height) {
-    // Wherever it stands clear of letters, a pale crease would pass for a ground.
-    guarded(page_, CleaningStep{text_height}, wipe_creases, text_height);
-    // The greys of a bilevel page are melted engravings.
     const CleaningStep grounds{text_height, TextGround::tinted};
+    // Wherever it stands clear of letters, a pale crease would pass for a ground.
+    guarded(page_, grounds, wipe_creases, text_height);
+    // The greys of a bilevel page are melted engravings.
     if (!bilevel_input_ && is_grey()) guarded(page_, grounds, lighten_flat_panels, page_white(page_), text_height);
     guarded(page_, grounds, lighten_dark_panels, text_height);
     if (is_grey()) {
