@@ -9,6 +9,7 @@
 #include "reader/mending/faded_commas.h"
 #include "reader/mending/footnote_figures.h"
 #include "reader/mending/gap_specks.h"
+#include "reader/mending/powers.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
@@ -220,6 +221,20 @@ TEST(Mending, ASmallCapitalThatHasNoShapeOfASmallLetterIsOneToo) {
                     letter_at(u'u', {42, 8, 60, 30}), letter_at(u's', {62, 8, 80, 30})});
     lower_specked_letters(letters, blank);
     EXPECT_EQ(letters.GetText()[1].code, expected);
+  }
+}
+
+// The type of an old page number may stand crooked.
+TEST(Mending, RaisesOnlySmallFiguresAsPowers) {
+  const std::pair<int, std::string_view> cases[] = {{14, "3⁸\n"}, {22, "38\n"}};
+  for (const auto& [height, expected] : cases) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    letters.AddLetter(letter_at(u'3', {100, 78, 114, 100}));
+    letters.AddLetter(letter_at(u'8', {118, 90 - height, 132, 90}));
+    letters.AddLineEnd();
+    raise_powers(letters);
+    EXPECT_EQ(printed(page), expected);
   }
 }
 
@@ -631,7 +646,7 @@ TEST(Mending, PrintsSmallCapitalsInLowerCaseBesideAFullOne) {
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {u"The Port of London, *AND* more", "The Port of London, AND MORE\n"},
       {u"l. day perry", "L. DAY PERRY\n"},
-      {u"In vaT", "In VAT\n"},  // the "T" of some faces is higher
+      {u"In vaT", "In VAT\n"},              // the "T" of some faces is higher
       {u"j. d. E*rgle*", "J. D. ERGLE\n"},  // initials that are lower than the name
       {u"\u00c9cole\nof 1 art", "\u00c9cole\nOF 1 ART\n"},
       {u"The train to Derby is late, and all of them\nwait", "The train to Derby is late, and all of them\nwait\n"},

@@ -8,22 +8,19 @@
 namespace zelk::reader {
 namespace {
 
-constexpr char16_t raised_minus = u'⁻';
-
-// A small figure that hangs from the cap line, or a minus beside such figures.
+// A small figure that hangs from the cap line.
 bool is_raised(const LETTER& mark, const LETTER& base) {
   // In cap heights of the letter before. Raised figures are 0.55 to 0.7 high and end 0.3 or more above the baseline.
   constexpr double max_height = 0.8;
+  constexpr double max_height_to_base = 0.9;  // of the figure before; a crooked "38" has two of one height
   constexpr double min_rise = 0.25;
-  constexpr double min_rise_of_minus = 0.5;  // a hyphen has 0.35
-  const double rise = base.baseline - mark.bottom();
-  if (mark.code == u'-' || mark.code == u'–' || mark.code == u'−') return rise >= min_rise_of_minus * base.size;
-  return ChrUIsDigit(mark.code) && mark.height <= max_height * base.size && rise >= min_rise * base.size;
+  return ChrUIsDigit(mark.code) && mark.height <= max_height * base.size &&
+         mark.height <= max_height_to_base * base.height && base.baseline - mark.bottom() >= min_rise * base.size;
 }
 
 char16_t raised(char16_t code) {
   constexpr std::u16string_view figures = u"⁰¹²³⁴⁵⁶⁷⁸⁹";
-  return code >= u'0' && code <= u'9' ? figures[code - u'0'] : raised_minus;
+  return figures[code - u'0'];
 }
 
 bool ends_number(const LETTER& letter) {
@@ -47,13 +44,11 @@ void raise_powers(CLetterCont& container) {
     if (!ends_number(letters[base])) continue;
     std::size_t end = base + 1;
     while (end < letters.size() && is_raised(letters[end], letters[base])) ++end;
-    const std::size_t first_figure = base + 1 + !ChrUIsDigit(letters[base + 1].code);
+    const std::size_t count = end - base - 1;
     // As in "1³/4" and "20°", read as "200".
     const bool is_part = end < letters.size() && (ChrUIsDigit(letters[end].code) || letters[end].code == u'/');
-    if (end <= first_figure || is_part || letters[first_figure].code == u'0' ||
-        end - first_figure > longest_power(letters, base))
-      continue;
-    for (LETTER& mark : letters.subspan(base + 1, end - base - 1)) container.read_as(raised(mark.code), mark);
+    if (count == 0 || is_part || letters[base + 1].code == u'0' || count > longest_power(letters, base)) continue;
+    for (LETTER& mark : letters.subspan(base + 1, count)) container.read_as(raised(mark.code), mark);
     base = end - 1;
   }
 }

@@ -5,8 +5,8 @@
 
 namespace zelk::reader {
 
-// Writes the small raised figures behind a number, such as "10³" and "10⁻³", as raised ones. Behind letters, as in "m2"
-// and in marks of footnotes, they cannot be mistaken and stay as they are.
+// Writes the small raised figures behind a number, as in "10³", as raised ones. Behind a minus, as in "10-3", behind
+// letters, as in "m2", and in marks of footnotes they cannot be mistaken and stay as they are.
 void raise_powers(CLetterCont& letters);
 
 }  // namespace zelk::reader
