@@ -99,10 +99,12 @@ void add_digit_pair(FONT_STAT& font, const WordLetter& left, const WordLetter& r
   }
 }
 
-// Before its word is known, a "1" mostly reads as a letter. But the l of "normal3x" is one.
+// Before its word is known, a "1" mostly reads as a letter. But the l of "normal3x" is one, and so is the bare stem of
+// "I63.9" or "0.5l" that the classifier takes for no 1. Such narrow letters would speak for a narrow 1: "M1 7.1".
 bool may_be_one(std::span<const WordLetter> letters, std::size_t at) {
   const auto is_small = [&](std::size_t other) { return other < letters.size() && ChrUIsLower(letters[other].ch()); };
-  return letters[at].ch() == u'1' || (is_one_of(letters[at].ch(), u"lI") && !is_small(at - 1) && !is_small(at + 1));
+  return letters[at].ch() == u'1' || (is_one_of(letters[at].ch(), u"lI") && !is_small(at - 1) && !is_small(at + 1) &&
+                                      letters[at].group->is_ch_present(u'1', CLASSIFIER_NAME::AMBI));
 }
 
 bool are_one_and_other_digit(std::span<const WordLetter> letters, std::size_t first) {
