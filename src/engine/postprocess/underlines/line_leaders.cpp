@@ -1,5 +1,8 @@
 // Makes leaders of the lines that start just after a word or end just before one.
 #include <algorithm>
+#include <cmath>
+#include <span>
+#include <vector>
 
 #include "engine/postprocess/letters/page_letters.h"
 #include "engine/postprocess/underlines/leaders.h"
@@ -84,11 +87,10 @@ class LeaderFinder {
 
   // Those of "__init__" touch, and may have been read as one.
   void part_touching_underscores() {
+    const std::vector<double> widths = widths_of_underscores();
     for (int index = 0; index < letters_.count(); ++index) {
       LETTER& first = letters_[index];
-      if (first.code != u'_' || is_leader(first) || first.width <= max_width_of_one * first.size ||
-          first.width > max_width_of_two * first.size)
-        continue;
+      if (first.code != u'_' || is_leader(first) || !is_width_of_two(width_in_heights(first), widths)) continue;
       LETTER second = first;
       second.alternative_count = 0;
       const int middle = first.left + first.width / 2;
@@ -104,6 +106,28 @@ class LeaderFinder {
   // begin at 1.5.
   static constexpr double max_width_of_one = 1.4;
   static constexpr double max_width_of_two = 2.3;
+
+  static double width_in_heights(const LETTER& letter) {
+    return letter.size > 0 ? static_cast<double>(letter.width) / letter.size : 0;
+  }
+
+  std::vector<double> widths_of_underscores() const {
+    std::vector<double> widths;
+    for (const LETTER& letter : letters_.all()) {
+      if (letter.code == u'_' && !is_leader(letter)) widths.push_back(width_in_heights(letter));
+    }
+    return widths;
+  }
+
+  // Two of Roboto or DejaVu Sans are narrower than one of Computer Modern. But a page with "__init__" mostly has names
+  // such as "max_size", too, and their underscores are half as wide.
+  static bool is_width_of_two(double width, std::span<const double> widths_on_page) {
+    constexpr double min_width = 1.15;  // in capital heights, as is the next
+    constexpr double tolerance = 0.06;
+    if (width > max_width_of_one) return width <= max_width_of_two;
+    return width >= min_width &&
+           std::ranges::any_of(widths_on_page, [&](double other) { return std::abs(other - width / 2) <= tolerance; });
+  }
 
   bool may_precede_leader(int index) const {
     const LETTER& letter = letters_[index];
