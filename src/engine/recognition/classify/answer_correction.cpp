@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <optional>
 
 #include "engine/geometry/outline/chain_outline.h"
@@ -111,7 +112,8 @@ class Corrector {
     if (ch == u':' && is_point_over_scrap()) return u'.';
     if (is_one_of(ch, u"-_")) return bar_by_position();
     // A long underscore, or a whole word that touches: its squeezed picture looks like a bar.
-    if (is_one_of(ch, u"–—") && (box_.top >= lines_.baseline || is_too_high_for_bar())) return bar_by_position();
+    if (is_one_of(ch, u"–—") && (hangs_below_line() || is_too_high_for_bar())) return bar_by_position();
+    if (is_one_of(ch, u"–—") && is_pair_of_hyphens()) return reject_char;
     if (is_one_of(ch, u"–—")) return dash_by_length(ch);
     if (is_one_of(ch, u"Jj")) return j_by_dot(ch);
     if (is_one_of(ch, u"1Il") && is_slash()) return u'/';
@@ -147,6 +149,24 @@ class Corrector {
   }
 
   bool is_too_high_for_bar() const { return 2 * box_.height() > lines_.x_height(); }
+
+  // The underscores of "__name__" may begin a pixel above the baseline, but no dash reaches below it.
+  bool hangs_below_line() const {
+    return box_.top >= lines_.baseline ||
+           (box_.bottom > lines_.baseline && 3 * (lines_.baseline - box_.top) < lines_.x_height());
+  }
+
+  // As in "--verbose". The halves of a broken dash differ, or nearly touch.
+  bool is_pair_of_hyphens() const {
+    constexpr double min_gap = 0.15;  // in widths of a hyphen, as is the next
+    constexpr double max_difference = 0.15;
+    const CLUMP* second = group_.clumps().count() == 2 ? group_.start->next() : nullptr;
+    if (!second) return false;
+    const I2BOX& left = group_.start->box;
+    const I2BOX& right = second->box;
+    return right.left - left.right >= min_gap * left.width() &&
+           std::abs(right.width() - left.width()) <= max_difference * left.width();
+  }
 
   char16_t bar_by_position() const {
     if (is_too_high_for_bar()) return reject_char;
