@@ -22,7 +22,7 @@ constexpr char16_t raised_dot = u'·';
 constexpr std::u16string_view letters_of_x_height = u"αεικνοπστυωacemnorsuvwxz";
 
 // The line of a single word at the end of a paragraph has no sublines to rely on, but the word has letters. A number
-// has none.
+// has none, nor has "μ.μ.·".
 std::optional<I2BOX> x_high_letter_before(std::span<const GRPNCH> pairs, std::size_t at) {
   for (std::size_t before = at; before-- > 0;) {
     if (pairs[before].group && pairs[before].choice && pairs[before].choice->is_any_of(letters_of_x_height))
@@ -30,7 +30,8 @@ std::optional<I2BOX> x_high_letter_before(std::span<const GRPNCH> pairs, std::si
   }
   const CLUMPGRP& mark = *pairs[at].group;
   const Sublines& lines = mark.start->sublines;
-  if (at == 0 || !ChrUIsDigit(char_at(pairs, at - 1)) || !lines.known()) return std::nullopt;
+  const char16_t before_mark = at > 0 ? char_at(pairs, at - 1) : null_char;
+  if (!(ChrUIsDigit(before_mark) || before_mark == u'.') || !lines.known()) return std::nullopt;
   return I2BOX(mark.box.left, lines.x_line, mark.box.right, lines.baseline);
 }
 
@@ -53,6 +54,23 @@ bool is_raised_dot(const CLUMPGRP& mark, const I2BOX& letter) {
   return outline && is_compact(*outline) && dot_at(mark.box, letter) == raised_dot;
 }
 
+I2BOX box_without(const POLY_STEP& mark, const CLUMPGRP& group) {
+  I2BOX rest;
+  for (const CLUMP& clump : group.clumps()) {
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
+      if (&outline != &mark) rest |= outline.box;
+  }
+  return rest;
+}
+
+// With the dot behind it, the bracket of "πέν.)·" passes for a γ. No letter is so high and narrow.
+bool is_bracket(const I2BOX& box, const I2BOX& letter) {
+  constexpr double min_height = 1.4;  // in heights of the letter
+  constexpr int min_slimness = 3;
+  return box.height() >= min_height * letter.height() && box.height() >= min_slimness * box.width() &&
+         box.top < letter.top && box.bottom > letter.bottom;
+}
+
 // Stands free at the letter's right side, as the stop beside the tail of a final sigma.
 const POLY_STEP* loose_dot(const CLUMPGRP& group, const I2BOX& letter) {
   constexpr int min_parts = 7;  // of the letter's height; less is a speck
@@ -65,11 +83,7 @@ const POLY_STEP* loose_dot(const CLUMPGRP& group, const I2BOX& letter) {
   if (!last || !is_compact(*last)) return nullptr;
   const I2BOX& dot = last->box;
   if (min_parts * dot.height() < letter.height() || max_parts * dot.height() > letter.height()) return nullptr;
-  I2BOX rest;
-  for (const CLUMP& clump : group.clumps()) {
-    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
-      if (&outline != last) rest |= outline.box;
-  }
+  const I2BOX rest = box_without(*last, group);
   // The end of a sigma that has broken off overlaps the rest. A stop may do so beneath the arm of an italic one.
   const bool is_free =
       dot.left >= rest.right || (dot_at(dot, letter) == u'.' && dot.left + dot.width() / 2 >= rest.right);
@@ -93,7 +107,8 @@ std::u16string settled(std::span<const GRPNCH> pairs, std::size_t at) {
   if (may_be_dot) return is_raised_dot(*group, *letter) ? std::u16string{raised_dot} : u"";
   const POLY_STEP* mark = loose_dot(*group, *letter);
   const auto dot = mark ? dot_at(mark->box, *letter) : std::nullopt;
-  return dot ? std::u16string{ch, *dot} : std::u16string();
+  if (!dot) return {};
+  return {is_bracket(box_without(*mark, *group), *letter) ? u')' : ch, *dot};
 }
 
 }  // namespace
