@@ -96,9 +96,20 @@ TEST_F(Fonts, ALetterBeforeAFigureTellsNothingOfTheRoomOfAOne) {
 
 // Before their words are known, the ones of "10" and "21" read as letters, and "A11" would become "A1 1".
 TEST_F(Fonts, FiguresWithAOneShowThePitchWhereThereAreNoOthers) {
-  print(u"happen l0 by 2l or A l6", sans);
+  ClumpLine& line = print(u"happen l0 by 2l or A l6", sans);
+  for (CLUMP* clump : line.ink()) {
+    CLUMPGRP& candidate = *clump->single_group();
+    if (candidate.top_choice->is(u'l')) candidate.choices.emplace_back(CLASSIFIER_NAME::CSEL, 1, u'1');
+  }
   cluster_word_fonts(regions);
   EXPECT_GT(font_mgr.get_digit_pitch(1).count, 0);
+}
+
+// The I of a code such as "I63" is narrower than a figure. Taken for a 1, it would make "M17" fall apart into "M1 7".
+TEST_F(Fonts, TheLetterOfACodeTellsNothingOfTheRoomOfAOne) {
+  print(u"happen 64 32 I63 I50 I48", sans);
+  cluster_word_fonts(regions);
+  EXPECT_TRUE(font_mgr.nfont_from_index(1)->has_fixed_digits());
 }
 
 // As the room beside a 1 does, which passes for a space before the words are known.
