@@ -25,6 +25,7 @@
 #include "host/page/preparation/fine_patterns.h"
 #include "host/page/preparation/flat_panels.h"
 #include "host/page/preparation/flatten.h"
+#include "host/page/preparation/hatching.h"
 #include "host/page/preparation/large_shapes.h"
 #include "host/page/preparation/letter_boxes.h"
 #include "host/page/preparation/letter_guard.h"
@@ -364,6 +365,7 @@ class Preparation {
     // The greys of a bilevel page are melted engravings.
     if (!bilevel_input_ && is_grey()) guarded(page_, grounds, lighten_flat_panels, page_white(page_), text_height);
     guarded(page_, grounds, lighten_dark_panels, text_height);
+    guarded(page_, grounds, wipe_hatching, text_height);
     if (is_grey()) {
       settle_large_shapes(page_, text_height);
       unflattened_ = std::exchange(page_, flatten(page_, text_height, edges_));

@@ -1,0 +1,332 @@
+// Each row of pixels crosses the strokes of a hatching, or the dots of a pattern, at even steps. So do the stems of an
+// "mmm", but only over the height of a letter.
+#include "host/page/preparation/hatching.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "host/image/components.h"
+#include "host/image/image_ops.h"
+
+namespace zelk {
+namespace {
+
+constexpr std::ptrdiff_t fewest_strokes = 6;
+constexpr double finest_step = 5.5;  // in pixels; finer ones are tints, in which letters are printed, too
+constexpr double fewest_steps_down = 4;
+constexpr double palest_stroke = 0.85;  // of the page's white
+
+// Where two hatchings cross, every other stroke belongs to one of them. So do the heads and feet of figures in a
+// column, but they are further apart.
+bool are_even(std::span<const PixelRun> strokes, std::size_t number, int widest_step) {
+  constexpr int tolerance = 2;
+  const auto step = [&](std::size_t from, std::size_t to) { return strokes[to].start - strokes[from].start; };
+  const int two_steps = step(number - 2, number);
+  const bool are_crossed = std::abs(two_steps - 2 * step(number - 1, number)) > tolerance;
+  return 5 * two_steps <= (are_crossed ? 6 : 10) * widest_step && std::abs(two_steps - step(0, 2)) <= tolerance &&
+         std::abs(strokes[number].length() - strokes[number - 2].length()) <= tolerance;
+}
+
+template <typename Visit>
+void for_each_even_stretch(std::span<const PixelRun> strokes, int widest_step, Visit visit) {
+  while (std::ssize(strokes) >= fewest_strokes) {
+    std::size_t end = 2;
+    while (end < strokes.size() && are_even(strokes, end, widest_step)) ++end;
+    if (std::cmp_greater_equal(end, fewest_strokes)) visit(strokes.first(end));
+    strokes = strokes.subspan(end - 1);
+  }
+}
+
+// The lines of a table and of ruled paper are further apart.
+int widest_step(int text_height) { return 4 * text_height / 5; }
+
+// Every so many rows or columns of the page, the columns laid level.
+CImage sampled_rows(const CImage& page, int step) {
+  CImage sample({page.width(), page.height() / step}, {}, page.bits_per_pixel());
+  for (int y = 0; y < sample.height(); ++y) sample.paste(0, y, page, {0, y * step, page.width(), y * step + 1});
+  return sample;
+}
+
+CImage sampled_columns(const CImage& page, int step) {
+  CImage sample({page.height(), page.width() / step}, {}, page.bits_per_pixel());
+  const bool is_grey = page.bits_per_pixel() == 8;
+  constexpr int rows_at_once = 64;  // or each pixel would be written to another place of the memory
+  for (int top = 0; top < page.height(); top += rows_at_once) {
+    const int bottom = std::min(top + rows_at_once, page.height());
+    for (int x = 0; x < sample.height(); ++x) {
+      std::uint8_t* column = sample.row(x);
+      const std::uint8_t* pixel = page.row(top) + (is_grey ? x * step : 0);
+      for (int y = top; y < bottom; ++y, pixel += page.bytes_per_line()) {
+        if (is_grey) {
+          column[y] = *pixel;
+        } else if (bit_at(pixel, x * step)) {
+          set_bit(column, y);
+        }
+      }
+    }
+  }
+  return sample;
+}
+
+// Whether even stretches lie below each other. Few pages have any, and the others should cost little.
+bool has_even_rows(const CImage& sample, int text_height) {
+  constexpr int fewest_rows = 3;
+  constexpr int highest_gap = 3;  // between rows of dots
+  struct Stretch {
+    int from;
+    int to;
+    int y;
+    int rows;
+  };
+  std::vector<Stretch> found;
+  bool has_enough = false;
+  for (int y = 0; y < sample.height() && !has_enough; ++y) {
+    std::erase_if(found, [&](const Stretch& stretch) { return y - stretch.y > highest_gap; });
+    for_each_even_stretch(GetRuns(sample, y, 0, sample.width()), widest_step(text_height), [&](const auto& strokes) {
+      Stretch stretch{strokes.front().start, strokes.back().end, y, 1};
+      for (const Stretch& other : found) {
+        if (other.y < y && other.from < stretch.to && stretch.from < other.to)
+          stretch.rows = std::max(stretch.rows, other.rows + 1);
+      }
+      has_enough |= stretch.rows >= fewest_rows;
+      found.push_back(stretch);
+    });
+  }
+  return has_enough;
+}
+
+struct Hatching {
+  CImage even_strokes;
+  CImage strokes;  // also where they go on alone
+  CImage ground;
+  CImage tints;  // too fine for a hatching, whatever they look like along the other axis
+
+  void leave(CImage places) {
+    places.InvertRect();
+    for (CImage* image : {&even_strokes, &strokes, &ground}) AndImgs(*image, places);
+  }
+};
+
+// Fills the gaps of up to `highest` pixels in each column.
+void close_downwards(CImage& area, int highest) {
+  std::vector<int> ends(area.width(), -highest - 1);
+  for (int y = 0; y < area.height(); ++y) {
+    for (const PixelRun& run : GetRuns(area, y, 0, area.width())) {
+      for (int x = run.start; x < run.end; ++x) {
+        if (y - ends[x] <= highest) {
+          for (int above = ends[x]; above < y; ++above) set_bit(area.row(above), x);
+        }
+        ends[x] = y + 1;
+      }
+    }
+  }
+}
+
+// The strokes that cross the rows of `ink`.
+class CrossingStrokes {
+ public:
+  CrossingStrokes(const CImage& ink, int text_height)
+      : runs_(ink), are_strokes_(runs_.size()), ground_(ink.size(), {}, 1), tints_(ground_) {
+    const int widest = widest_step(text_height);
+    for (int y = 0; y < ink.height(); ++y) {
+      for_each_even_stretch(runs_.row(y), widest, [&](std::span<const PixelRun> strokes) {
+        fill_bits(ground_.row(y), strokes.front().start, strokes.back().end, true);
+      });
+    }
+    close_downwards(ground_, 6 * text_height / 10);  // less than between the letters of two lines
+    wipe_chance_grounds(text_height);
+    for (int y = 0; y < ink.height(); ++y) {
+      for_each_even_stretch(runs_.row(y), widest, [&](std::span<const PixelRun> strokes) {
+        if (!bit_at(ground_.row(y), strokes.front().start)) return;
+        const auto first = are_strokes_.begin() + (strokes.data() - &runs_[0]);
+        std::fill(first, first + std::ssize(strokes), true);
+      });
+    }
+  }
+
+  Hatching found() && {
+    Hatching result{.even_strokes = drawn(), .strokes = {}, .ground = {}, .tints = std::move(tints_)};
+    for (int y = 1; y < ground_.height(); ++y) follow(y - 1, y);
+    for (int y = ground_.height() - 1; y > 0; --y) follow(y, y - 1);
+    result.strokes = drawn();
+    result.ground = std::move(ground_);
+    return result;
+  }
+
+ private:
+  // Figures of a table stand in even steps, too, and so do stems, but only over a letter or two.
+  void wipe_chance_grounds(int text_height) {
+    constexpr double least_evenness = 0.35;
+    const Components places(ground_);
+    struct Evenness {
+      std::int64_t area = 0;  // which even strokes take up, with the gaps between them
+      std::int64_t steps = 0;
+    };
+    std::vector<Evenness> evenness(places.size());
+    for (int y = 0; y < ground_.height(); ++y) {
+      for_each_even_stretch(runs_.row(y), widest_step(text_height), [&](std::span<const PixelRun> strokes) {
+        Evenness& place = evenness[places.at(strokes.front().start, y)];
+        place.area += strokes.back().start - strokes.front().start;
+        place.steps += std::ssize(strokes) - 1;
+      });
+    }
+    places.for_each_run([&](int number, int y, const PixelRun& run) {
+      const auto& [area, steps] = evenness[number];
+      const Component& place = places[number];
+      const double step = static_cast<double>(area) / static_cast<double>(steps);
+      if (step < finest_step) fill_bits(tints_.row(y), run.start, run.end, true);
+      if (step < finest_step || place.box.height() < std::max(1.5 * text_height, fewest_steps_down * step) ||
+          static_cast<double>(area) < least_evenness * static_cast<double>(place.area)) {
+        fill_bits(ground_.row(y), run.start, run.end, false);
+      }
+    });
+  }
+
+  CImage drawn() const {
+    CImage result(ground_.size(), {}, 1);
+    for (int y = 0; y < result.height(); ++y) {
+      for (int run = runs_.first_of(y); run < runs_.first_of(y + 1); ++run) {
+        if (are_strokes_[run]) fill_bits(result.row(y), runs_[run].start, runs_[run].end, true);
+      }
+    }
+    return result;
+  }
+
+  // Between a label and a frame there may be too few strokes to tell them by their steps.
+  void follow(int from_row, int to_row) {
+    constexpr int greatest_shift = 2;
+    int from = runs_.first_of(from_row);
+    const int end = runs_.first_of(from_row + 1);
+    for (int to = runs_.first_of(to_row); to < runs_.first_of(to_row + 1); ++to) {
+      while (from < end && runs_[from].start < runs_[to].start - greatest_shift) ++from;
+      for (int i = from; i < end && runs_[i].start <= runs_[to].start + greatest_shift; ++i) {
+        if (are_strokes_[i] && std::abs(runs_[i].length() - runs_[to].length()) <= 1) are_strokes_[to] = true;
+      }
+    }
+  }
+
+  const RunTable runs_;
+  std::vector<bool> are_strokes_;
+  CImage ground_;
+  CImage tints_;
+};
+
+// The last stroke before a frame may be the frame itself.
+void spare_level_frames(CImage& strokes, const CImage& even_strokes, const CImage& ink, int text_height) {
+  for (int y = 0; y < ink.height(); ++y) {
+    for (const PixelRun& run : GetRuns(ink, y, 0, ink.width())) {
+      if (run.length() < 3 * text_height) continue;
+      int covered = 0;
+      for (const PixelRun& stroke : GetRuns(even_strokes, y, run.start, run.end)) covered += stroke.length();
+      if (4 * covered < 3 * run.length()) fill_bits(strokes.row(y), run.start, run.end, false);
+    }
+  }
+}
+
+Hatching hatching_of(const CImage& ink, int text_height) {
+  const CImage turned_ink = transposed(ink);
+  Hatching found = CrossingStrokes(ink, text_height).found();
+  Hatching level = CrossingStrokes(turned_ink, text_height).found();
+  level.leave(transposed(found.tints));
+  found.leave(transposed(level.tints));
+  OrImgs(found.even_strokes, transposed(level.even_strokes));
+  OrImgs(found.strokes, transposed(level.strokes));
+  OrImgs(found.ground, transposed(level.ground));
+  spare_level_frames(found.strokes, found.even_strokes, ink, text_height);
+  CImage turned_strokes = transposed(found.strokes);
+  spare_level_frames(turned_strokes, transposed(found.even_strokes), turned_ink, text_height);
+  found.strokes = transposed(turned_strokes);
+  return found;
+}
+
+// On a ground whose strokes are paler than its letters, shades tell one from the other. Leaves the other strokes.
+void lighten_pale_grounds(CImage& grey, int white, Hatching& hatching, int text_height) {
+  close_downwards(hatching.ground, 3 * text_height / 2);  // letters on the ground part its strokes
+  const Components grounds(hatching.ground);
+  std::vector<PixelCounts> levels(grounds.size());
+  grounds.for_each_run([&](int ground, int y, const PixelRun& run) {
+    const std::uint8_t* row = grey.row(y);
+    for (const PixelRun& stroke : GetRuns(hatching.strokes, y, run.start, run.end)) {
+      for (int x = stroke.start; x < stroke.end; ++x) ++levels[ground][row[x]];
+    }
+  });
+  std::vector<int> shades;
+  std::ranges::transform(levels, std::back_inserter(shades),
+                         [](const PixelCounts& counts) { return level_fractile(counts, 0.25); });
+  grounds.for_each_run([&](int ground, int y, const PixelRun& run) {
+    if (3 * shades[ground] < white) return;
+    std::uint8_t* row = grey.row(y);
+    std::replace_if(
+        row + run.start, row + run.end, [&](int level) { return 5 * level >= 4 * shades[ground]; },
+        static_cast<std::uint8_t>(white));
+    fill_bits(hatching.strokes.row(y), run.start, run.end, false);
+    fill_bits(hatching.even_strokes.row(y), run.start, run.end, false);
+  });
+}
+
+// The shapes that consist of strokes or are joined to them, such as a frame. Letters beside a hatching are neither.
+CImage hatched_shapes(const CImage& ink, const CImage& even_strokes, int text_height) {
+  const Components shapes(ink);
+  std::vector<std::int64_t> covered(shapes.size());
+  shapes.for_each_run([&](int shape, int y, const PixelRun& run) {
+    for (const PixelRun& stroke : GetRuns(even_strokes, y, run.start, run.end)) covered[shape] += stroke.length();
+  });
+  CImage found(ink.size(), {}, 1);
+  shapes.for_each_run([&](int shape, int y, const PixelRun& run) {
+    const bool is_larger_than_letters = shapes[shape].box.height() > 2 * text_height;
+    if (2 * covered[shape] >= shapes[shape].area || (covered[shape] > 0 && is_larger_than_letters)) {
+      fill_bits(found.row(y), run.start, run.end, true);
+    }
+  });
+  return found;
+}
+
+// With the crumbs that are left between the strokes, a frame and the letters.
+void wipe_strokes(CImage& page, int white, const CImage& ink, const Hatching& hatching, int text_height) {
+  CImage wiped = hatched_shapes(ink, hatching.even_strokes, text_height);
+  CImage rest = wiped;
+  for (int y = 0; y < rest.height(); ++y) {
+    for (const PixelRun& stroke : GetRuns(hatching.strokes, y, 0, wiped.width())) {
+      fill_bits(rest.row(y), stroke.start, stroke.end, false);
+    }
+  }
+  Components(rest).paint(rest, false, [&](const Component& piece) {
+    const auto [shorter, longer] = std::minmax({piece.box.width(), piece.box.height()});
+    return 5 * shorter <= 2 * text_height && longer <= 6 * text_height;
+  });
+  XorImgs(wiped, rest);
+  if (page.bits_per_pixel() == 1) {
+    XorImgs(page, wiped);
+    return;
+  }
+  for (int y = 0; y < page.height(); ++y) {
+    for (const PixelRun& run : GetRuns(wiped, y, 0, wiped.width())) {
+      std::fill(page.row(y) + run.start, page.row(y) + run.end, static_cast<std::uint8_t>(white));
+    }
+  }
+}
+
+}  // namespace
+
+void wipe_hatching(EditedPage page, int text_height) {
+  const bool is_grey = page->bits_per_pixel() == 8;
+  const int white = is_grey ? page_white(*page) : 0;
+  const auto ink_of = [&](const CImage& image) {
+    return is_grey ? ImageCutThreshold(image, static_cast<int>(palest_stroke * white)) : image;
+  };
+  const int sample_step = std::max(1, 2 * text_height / 5);
+  if (!has_even_rows(ink_of(sampled_rows(*page, sample_step)), text_height) &&
+      !has_even_rows(ink_of(sampled_columns(*page, sample_step)), text_height))
+    return;
+  const CImage ink = ink_of(*page);
+  Hatching hatching = hatching_of(ink, text_height);
+  if (ImageHistogram(hatching.strokes)[1] == 0) return;
+  if (is_grey) lighten_pale_grounds(page.change(), white, hatching, text_height);
+  wipe_strokes(page.change(), white, ink, hatching, text_height);
+}
+
+}  // namespace zelk

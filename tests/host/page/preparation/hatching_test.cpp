@@ -1,0 +1,80 @@
+#include "host/page/preparation/hatching.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <functional>
+
+#include "host/image/image_ops.h"
+
+namespace zelk {
+namespace {
+
+constexpr int text_height = 20;
+constexpr tagRECT ground{40, 40, 360, 160};
+constexpr tagRECT letter{200, 90, 214, 110};
+
+void draw(CImage& page, tagRECT box, int shade) { page.FillRect(&box, shade); }
+
+// A frame with the ground in it, and a letter on a white patch.
+CImage plan(const std::function<bool(int x, int y)>& has_ink, int shade) {
+  CImage page({400, 200}, {}, 8);
+  draw(page, page.bounds(), 255);
+  draw(page, ground.grown(4, 4), 0);
+  for (int y = ground.top; y < ground.bottom; ++y) {
+    for (int x = ground.left; x < ground.right; ++x) page.SetPixel(x, y, has_ink(x, y) ? shade : 255);
+  }
+  return page;
+}
+
+void draw_letter(CImage& page) {
+  draw(page, letter, 0);
+  draw(page, letter.grown(-4, -4), 255);
+}
+
+int darkness(const CImage& page, const tagRECT& area) {
+  const PixelCounts counts = ImageHistogram(page, &area);
+  int dark = 0;
+  for (int level = 0; level < 200; ++level) dark += static_cast<int>(counts[level]);
+  return dark;
+}
+
+TEST(Hatching, GoesButItsFrameAndTheLettersOnItStay) {
+  const std::array<std::function<bool(int, int)>, 5> patterns{
+      [](int x, int) { return (x + 6) % 9 < 2; },
+      [](int, int y) { return (y + 6) % 9 < 2; },
+      [](int x, int y) { return (x + y) % 12 < 2; },
+      [](int x, int y) { return (x + y) % 12 < 2 || (x - y + 400) % 12 < 2; },
+      [](int x, int y) { return x % 8 < 3 && y % 8 < 3; },
+  };
+  for (std::size_t i = 0; i < patterns.size(); ++i) {
+    for (const int shade : {0, 150}) {
+      CImage page = plan(patterns[i], shade);
+      if (shade == 0) draw(page, letter.grown(6, 6), 255);
+      draw_letter(page);
+      const int ink_of_letter = darkness(page, letter);
+      wipe_hatching(page, text_height);
+      EXPECT_EQ(darkness(page, letter), ink_of_letter) << i << " " << shade;
+      EXPECT_LT(darkness(page, ground.grown(-4, -4)), ink_of_letter + 150) << i << " " << shade;
+      EXPECT_GT(darkness(page, {36, 36, 364, 40}), 1200) << i << " " << shade;
+    }
+  }
+}
+
+TEST(Hatching, IsNeitherRuledPaperNorAColumnOfFigures) {
+  CImage page({600, 600}, {}, 8);
+  draw(page, page.bounds(), 255);
+  for (int y = 30; y < 570; y += 30) {
+    draw(page, {20, y, 300, y + 2}, 120);
+    for (int x = 400; x < 480; x += 16) {
+      draw(page, {x, y, x + 12, y + 20}, 0);
+      draw(page, {x + 3, y + 3, x + 9, y + 17}, 255);
+    }
+  }
+  CImage before;
+  wipe_hatching(EditedPage(page, before), text_height);
+  EXPECT_TRUE(before.empty());
+}
+
+}  // namespace
+}  // namespace zelk
