@@ -31,8 +31,9 @@ constexpr double min_lettering_share = 0.5;
 // rows too, were 20 at most, and the letters of photographs took up a quarter at most.
 constexpr std::size_t many_letters = 30;
 constexpr double min_lettering_share_of_many = 0.35;
-// The icons of a side menu take up more room than its labels, but nearly all marks are letters of words.
-constexpr double min_lettering_share_of_labels = 0.2;
+// The icons of a side menu may take up far more room than its labels, but most marks are letters of words.
+constexpr std::size_t min_letters_of_labels = 12;
+constexpr double min_lettering_share_of_labels = 0.1;
 constexpr double min_bar_density = 0.9;
 constexpr int tallest_bar_in_words = 3;
 constexpr int min_contrast = 50;
@@ -113,9 +114,10 @@ struct Panel {
   }
 
   static double min_lettering_share_for(const std::vector<tagRECT>& letters, std::size_t marks) {
-    if (letters.size() < many_letters) return min_lettering_share;
-    const bool are_labels = 3 * letters.size() >= 2 * marks && 3 * letters_in_words(letters) >= 2 * std::ssize(letters);
-    return are_labels ? min_lettering_share_of_labels : min_lettering_share_of_many;
+    const bool are_labels = letters.size() >= min_letters_of_labels && 3 * letters.size() >= 2 * marks &&
+                            3 * letters_in_words(letters) >= 2 * std::ssize(letters);
+    if (are_labels) return min_lettering_share_of_labels;
+    return letters.size() < many_letters ? min_lettering_share : min_lettering_share_of_many;
   }
 };
 

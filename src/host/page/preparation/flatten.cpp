@@ -10,6 +10,7 @@
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/image/runs.h"
+#include "host/image/text_measures.h"
 #include "host/page/preparation/rules/pale_grids.h"
 
 namespace zelk {
@@ -21,6 +22,9 @@ constexpr int darkest_white = 64;
 
 // A mark must be this share as deep as the page's usual ink, and stand this far out of the paper's grain.
 constexpr double faintest_ink_share = 0.3;
+// Paper without any grain was never scanned, and nothing shows through it. There words may be fainter, such as yellow
+// headings, but icons and lines may not.
+constexpr double faintest_drawn_words_share = 0.2;
 constexpr int faintest_ink_depth = 24;
 constexpr double faintest_ink_in_grains = 1.5;
 
@@ -241,6 +245,77 @@ Ground ground_of(const CImage& grey, int radius) {
   return ground;
 }
 
+// Where the ink is fainter than usual, but not too faint for words.
+CImage faint_places(const CImage& deepest, int faintest_word, int faintest) {
+  CImage faint(deepest.size(), deepest.resolution(), 1);
+  for (int y = 0; y < deepest.height(); ++y) {
+    const std::uint8_t* levels = deepest.row(y);
+    std::uint8_t* bits = faint.row(y);
+    for (int x = 0; x < deepest.width(); ++x) {
+      if (levels[x] >= faintest_word && levels[x] < faintest) set_bit(bits, x);
+    }
+  }
+  return faint;
+}
+
+// A letter may be faint only in parts, so that its whole shape counts.
+Components marks_with_faint_parts(const CImage& depths, const CImage& deepest, int faintest_word) {
+  CImage marks(depths.size(), depths.resolution(), 1);
+  for (int y = 0; y < depths.height(); ++y) {
+    const std::uint8_t* depth = depths.row(y);
+    const std::uint8_t* levels = deepest.row(y);
+    std::uint8_t* bits = marks.row(y);
+    for (int x = 0; x < depths.width(); ++x) {
+      if (levels[x] >= faintest_word && 2 * depth[x] >= levels[x]) set_bit(bits, x);
+    }
+  }
+  return Components(marks);
+}
+
+// The places of words with the dots above their letters and the marks below.
+CImage places_of_words(const Components& marks, ImageSize size, int text_height) {
+  std::vector<tagRECT> boxes;
+  for (const Component& mark : marks) {
+    if (2 * mark.box.height() >= text_height && mark.box.height() <= 3 * text_height) boxes.push_back(mark.box);
+  }
+  const std::vector<bool> in_word = stand_in_words(boxes);
+  CImage words(size, {}, 1);
+  const tagRECT page = words.bounds();
+  for (std::size_t i = 0; i < boxes.size(); ++i) {
+    if (!in_word[i]) continue;
+    const tagRECT box = boxes[i].grown(text_height / 4, text_height / 3) & page;
+    for (int y = box.top; y < box.bottom; ++y) fill_bits(words.row(y), box.left, box.right, true);
+  }
+  // The bars of an icon stand in a row, too, but in a short one.
+  const Components rows(words);
+  rows.for_each_run([&](int row, int y, const PixelRun& run) {
+    if (rows[row].box.width() < 4 * text_height) fill_bits(words.row(y), run.start, run.end, false);
+  });
+  return words;
+}
+
+void clear_faint_marks_but_words(CImage& depths, const CImage& deepest, int faintest_word, int faintest,
+                                 int text_height) {
+  const int width = depths.width();
+  const CImage faint = faint_places(deepest, faintest_word, faintest);
+  const RunTable faint_runs(faint);
+  CImage words;
+  if (faint_runs.top() < faint_runs.bottom())
+    words = places_of_words(marks_with_faint_parts(depths, deepest, faintest_word), depths.size(), text_height);
+  for (int y = 0; y < depths.height(); ++y) {
+    std::uint8_t* depth = depths.row(y);
+    const std::uint8_t* levels = deepest.row(y);
+    if (words.empty()) {
+      clear_where_faint(depth, levels, width, faintest);
+      continue;
+    }
+    for (int x = 0; x < width; ++x) {
+      const bool is_ink = levels[x] >= faintest || (levels[x] >= faintest_word && bit_at(words.row(y), x));
+      if (!is_ink) depth[x] = 0;
+    }
+  }
+}
+
 }  // namespace
 
 CImage with_edges(const CImage& plain, int text_height, Edges edges) {
@@ -266,7 +341,12 @@ CImage flatten(const CImage& grey, int text_height, Edges edges) {
 
   const CImage pale_grids = take_pale_grids(depths, levels, text_height, min_depth, faintest);
   const int width = grey.width();
-  for (int y = 0; y < grey.height(); ++y) clear_where_faint(depths.row(y), levels.row(y), width, faintest);
+  if (grain == 0) {
+    const int faintest_word = std::max(min_depth, static_cast<int>(faintest_drawn_words_share * usual_ink));
+    clear_faint_marks_but_words(depths, levels, faintest_word, faintest, text_height);
+  } else {
+    for (int y = 0; y < grey.height(); ++y) clear_where_faint(depths.row(y), levels.row(y), width, faintest);
+  }
   // Where only the pale fringe of a stroke is within reach, the stroke itself must still set the range.
   levels = local_maximum(std::move(levels), stroke_fringe);
   for (int y = 0; y < grey.height(); ++y) stretch_contrast(levels.row(y), depths.row(y), width, grain, min_range);

@@ -40,10 +40,10 @@ TEST(DarkPanels, LabelsUnderLargerIconsBecomeInk) {
   paint(page, {50, 50, 250, 550}, 1);
   for (int item = 0; item < 6; ++item) {
     draw_logo(page, 110, 70 + 80 * item, 33);
-    for (int i = 0; i < 6; ++i) draw_h(page, 105 + 12 * i, 115 + 80 * item);
+    for (int i = 0; i < 4; ++i) draw_h(page, 117 + 12 * i, 115 + 80 * item);
   }
   lighten_dark_panels(page, letter_height);
-  EXPECT_EQ(Components(page).size(), 6 * 7);
+  EXPECT_EQ(Components(page).size(), 6 * 5);
 }
 
 }  // namespace

@@ -67,6 +67,25 @@ TEST(Flatten, APaleGridStaysWholeOrGoesWhole) {
   }
 }
 
+// Enlarging makes the rims of a pale letter darker than the rest of it.
+TEST(Flatten, OnPaperWithoutGrainPaleWordsStayWholeAndPaleIconsVanish) {
+  constexpr int text_height = 20;
+  CImage page({800, 600}, {}, 8);
+  page.FillRect(nullptr, 255);
+  const auto fill = [&](const tagRECT& area, int level) { page.FillRect(&area, level); };
+  for (int y = 100; y < 600; y += 60) {
+    for (int x = 50; x < 750; x += 25) fill({x, y, x + 15, y + text_height}, 0);
+  }
+  for (int x = 300; x < 500; x += 25) {
+    fill({x, 30, x + 15, 30 + text_height}, 188);
+    fill({x, 30, x + 15, 32}, 170);
+  }
+  fill({50, 30, 80, 60}, 188);
+  const CImage flat = flatten(page, text_height);
+  EXPECT_LT(flat.row(45)[307], ink_threshold);
+  EXPECT_EQ(flat.row(45)[65], 255);
+}
+
 TEST(Flatten, ThePaleLinesOfAWritingPadVanishBesideItsLettersToo) {
   constexpr int text_height = 10;
   CImage page({800, 600}, {}, 8);
