@@ -366,7 +366,8 @@ class Preparation {
     guarded(page_, grounds, lighten_dark_panels, text_height);
     if (is_grey()) {
       settle_large_shapes(page_, text_height);
-      unflattened_ = std::exchange(page_, flatten(page_, text_height, edges_));
+      const Print print = enlargement_ > 1 ? Print::enlarged : Print::as_given;
+      unflattened_ = std::exchange(page_, flatten(page_, text_height, edges_, print));
     }
     find_ink();
     const CleaningStep drawings{text_height};
