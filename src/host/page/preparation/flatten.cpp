@@ -316,6 +316,29 @@ void clear_faint_marks_but_words(CImage& depths, const CImage& deepest, int fain
   }
 }
 
+// Darker letters in the next line would set the range of pale ones where they come near, and take the tops off them. So
+// an overshadowed letter is measured by its own deepest ink.
+void measure_pale_letters_alone(CImage& deepest, const CImage& depths, int text_height, int faintest) {
+  const Components marks(ImageCutThreshold(depths, faintest), false);
+  // The rim that is left of a coloured panel is as high, but thinner.
+  const auto may_be_letter = [&](const tagRECT& box) {
+    return 2 * box.height() >= text_height && box.height() <= 2 * text_height && 5 * box.width() >= box.height();
+  };
+  std::vector<std::uint8_t> own_deepest(marks.size());
+  marks.for_each_run([&](int mark, int y, const PixelRun& run) {
+    if (!may_be_letter(marks[mark].box)) return;
+    const std::uint8_t* row = depths.row(y);
+    own_deepest[mark] = std::max(own_deepest[mark], *std::max_element(row + run.start, row + run.end));
+  });
+  marks.for_each_run([&](int mark, int y, const PixelRun& run) {
+    const std::uint8_t own = own_deepest[mark];
+    if (own == 0) return;
+    std::uint8_t* row = deepest.row(y);
+    std::replace_if(
+        row + run.start, row + run.end, [=](int level) { return 5 * own < 3 * level; }, own);
+  });
+}
+
 }  // namespace
 
 CImage with_edges(const CImage& plain, int text_height, Edges edges) {
@@ -329,7 +352,7 @@ CImage with_edges(const CImage& plain, int text_height, Edges edges) {
 
 bool has_grain(const CImage& grey, int text_height) { return grain_of(ink_depths(grey, reach_for(text_height))) > 0; }
 
-CImage flatten(const CImage& grey, int text_height, Edges edges) {
+CImage flatten(const CImage& grey, int text_height, Edges edges, Print print) {
   const int radius = reach_for(text_height);
   Ground ground = ground_of(grey, radius);
   if (ground.is_coarse()) ground = ground_of(sharpened(grey, -1), radius);
@@ -349,6 +372,7 @@ CImage flatten(const CImage& grey, int text_height, Edges edges) {
   }
   // Where only the pale fringe of a stroke is within reach, the stroke itself must still set the range.
   levels = local_maximum(std::move(levels), stroke_fringe);
+  if (print == Print::enlarged) measure_pale_letters_alone(levels, depths, text_height, faintest);
   for (int y = 0; y < grey.height(); ++y) stretch_contrast(levels.row(y), depths.row(y), width, grain, min_range);
   depths.Free();
   darken(levels, pale_grids);

@@ -12,9 +12,12 @@ inline constexpr int ink_threshold = 156;
 // Sharp brings back the hairlines and gaps that scanning blurs, but also the weave of a typewriter's ribbon.
 enum class Edges { sharp, plain, soft };
 
+// Small print that was enlarged leaves little room between its lines, so that a dark one may overshadow a pale one.
+enum class Print { as_given, enlarged };
+
 // Paper of any tint, shade or lighting becomes white and the darkest ink nearby black; faint marks such as show-through
 // vanish. `text_height` is that of the body text in pixels, to within a factor of two.
-CImage flatten(const CImage& grey, int text_height, Edges edges = Edges::sharp);
+CImage flatten(const CImage& grey, int text_height, Edges edges = Edges::sharp, Print print = Print::as_given);
 
 // Whether bare paper has any grain, as it has in most scans but not on a screen.
 bool has_grain(const CImage& grey, int text_height);

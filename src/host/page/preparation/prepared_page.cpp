@@ -368,7 +368,8 @@ class Preparation {
     guarded(page_, grounds, wipe_hatching, text_height);
     if (is_grey()) {
       settle_large_shapes(page_, text_height);
-      unflattened_ = std::exchange(page_, flatten(page_, text_height, edges_));
+      const Print print = enlargement_ > 1 ? Print::enlarged : Print::as_given;
+      unflattened_ = std::exchange(page_, flatten(page_, text_height, edges_, print));
     }
     find_ink();
     const CleaningStep drawings{text_height};

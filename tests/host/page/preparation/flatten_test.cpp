@@ -185,5 +185,22 @@ TEST(Flatten, TheSpecksThatJpegStrewsRoundSmallPrintAreNoInk) {
   EXPECT_EQ(Components(ImageCutThreshold(flatten(page, text_height), ink_threshold)).size(), letters);
 }
 
+// As with a name in white and the grey line below it, on a dark menu.
+TEST(Flatten, ADarkLineTakesNoTopsOffThePaleOneBelow) {
+  constexpr int text_height = 24;
+  constexpr int top_of_pale_line = 136;
+  CImage page({800, 300}, {}, 8);
+  page.FillRect(nullptr, 255);
+  for (int x = 40; x < 760; x += 30) {
+    const tagRECT dark{x, 100, x + 12, 100 + text_height + 6};
+    const tagRECT pale{x, top_of_pale_line, x + 12, top_of_pale_line + text_height};
+    page.FillRect(&dark, 0);
+    page.FillRect(&pale, 165);
+  }
+  const Components marks(ImageCutThreshold(flatten(page, text_height, Edges::sharp, Print::enlarged), ink_threshold));
+  EXPECT_EQ(marks.size(), 48);
+  EXPECT_EQ(std::ranges::count(marks, top_of_pale_line, [](const Component& mark) { return mark.box.top; }), 24);
+}
+
 }  // namespace
 }  // namespace zelk
