@@ -12,7 +12,8 @@ namespace {
 bool is_raised(const LETTER& mark, const LETTER& base) {
   // In cap heights of the letter before. Raised figures are 0.55 to 0.7 high and end 0.3 or more above the baseline.
   constexpr double max_height = 0.8;
-  constexpr double max_height_to_base = 0.9;  // of the figure before; a crooked "38" has two of one height
+  // Of the figure before. A crooked "38" has two of one height, and a 2 that has lost its foot is 0.8 as high.
+  constexpr double max_height_to_base = 0.75;
   constexpr double min_rise = 0.25;
   return ChrUIsDigit(mark.code) && mark.height <= max_height * base.size &&
          mark.height <= max_height_to_base * base.height && base.baseline - mark.bottom() >= min_rise * base.size;

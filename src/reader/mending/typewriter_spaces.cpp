@@ -41,7 +41,7 @@ constexpr double leaning_factor = 2.5;
 // The arm of an r takes its middle to the right in some faces.
 constexpr double lean_of_r = 0.04;  // in pitches
 constexpr double leaning_factor_of_r = 1.4;
-constexpr std::u16string_view signs_between_words = u"-–—*|";
+constexpr std::u16string_view signs_between_words = u"-–—|";
 constexpr std::u16string_view ends_of_phrases = u".;:!?)]";
 
 struct Glyph {
@@ -186,10 +186,12 @@ std::optional<double> pitch_of_telling_word(std::span<const Glyph> word) {
   return pitch && stand_in_cells(word, *pitch) ? pitch : std::nullopt;
 }
 
-// With its two spaces, a dash between words is about as wide as a letter. So are the stars of "*/9 * * * *" and the bar
-// of "ls | head".
-bool is_spaced_sign(const Glyph& glyph) {
-  return glyph.space_beyond && is_one_of(glyph.letter->code, signs_between_words);
+// With its two spaces, a dash between words is about as wide as a letter. So are the bar of "ls | head" and the stars
+// of
+// "*/9 * * * *", but not those of "*.txt" and "[0-9]*".
+bool is_spaced_sign(const Glyph& glyph, const Glyph& neighbour) {
+  const bool is_lone_star = glyph.letter->code == u'*' && !is_one_of(neighbour.letter->code, ends_of_phrases);
+  return glyph.space_beyond && (is_lone_star || is_one_of(glyph.letter->code, signs_between_words));
 }
 
 // As after "41 °C," and before the colon of "TEL : 03-6057", but not in "https : //" and "tools: : toTitleCase".
@@ -242,7 +244,9 @@ bool is_space_inside_typewriter_word(std::span<const LETTER> letters, std::size_
   if (!letters[index].is_word_space()) return false;
   const std::vector<Glyph> before = glyphs_beside(letters, static_cast<std::ptrdiff_t>(index), -1);
   const std::vector<Glyph> after = glyphs_beside(letters, static_cast<std::ptrdiff_t>(index), +1);
-  if (before.empty() || after.empty() || is_spaced_sign(before.front()) || is_spaced_sign(after.front())) return false;
+  if (before.empty() || after.empty() || is_spaced_sign(before.front(), after.front()) ||
+      is_spaced_sign(after.front(), before.front()))
+    return false;
   if (parts_quoted_name(before, after)) return false;
   const bool may_part_phrases = parts_phrases(before, after);
   const bool pitch_is_known = !known_pitches.empty();

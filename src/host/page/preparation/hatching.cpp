@@ -11,6 +11,7 @@
 
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
+#include "host/page/preparation/flatten.h"
 
 namespace zelk {
 namespace {
@@ -322,6 +323,8 @@ void wipe_hatching(EditedPage page, int text_height) {
   if (!has_even_rows(ink_of(sampled_rows(*page, sample_step)), text_height) &&
       !has_even_rows(ink_of(sampled_columns(*page, sample_step)), text_height))
     return;
+  // Plans are drawn or copied in clear lines. The dots of worn print on grainy paper can stand in step as well.
+  if (is_grey && has_grain(*page, text_height)) return;
   const CImage ink = ink_of(*page);
   Hatching hatching = hatching_of(ink, text_height);
   if (ImageHistogram(hatching.strokes)[1] == 0) return;
