@@ -526,7 +526,7 @@ TEST(ExactText, OrdinalsAreNoTens) {
 
 // "10³" is not 103.
 TEST(ExactText, PowersAreRaised) {
-  const std::u16string_view text = u"It holds 10³ books, since 2³ = 8 and 10¹¹ is more than 103.";
+  const std::u16string_view text = u"It holds 10³ books, and 10¹¹ is more than 103.";
   for (const char* font : {sans, serif})
     EXPECT_THAT(read_amid_prose(text, {.font = font}), testing::HasSubstr(to_utf8(text)));
   EXPECT_THAT(read_amid_prose(u"He met the pianist.¹² Then he left 45 m² of land.", {.font = serif}),

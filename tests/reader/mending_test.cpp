@@ -224,14 +224,19 @@ TEST(Mending, ASmallCapitalThatHasNoShapeOfASmallLetterIsOneToo) {
   }
 }
 
-// The type of an old page number may stand crooked.
-TEST(Mending, RaisesOnlySmallFiguresAsPowers) {
-  const std::pair<int, std::string_view> cases[] = {{14, "3⁸\n"}, {22, "38\n"}};
-  for (const auto& [height, expected] : cases) {
+// The figures of a footnote and of crooked type may stand uneven, too.
+TEST(Mending, RaisesOnlySmallFiguresBehindATen) {
+  const struct {
+    char16_t first;
+    int height;
+    std::string_view expected;
+  } cases[] = {{u'1', 14, "10³\n"}, {u'1', 22, "103\n"}, {u'4', 14, "403\n"}};
+  for (const auto& [first, height, expected] : cases) {
     CPage page;
     CLetterCont& letters = page.GetLetters();
-    letters.AddLetter(letter_at(u'3', {100, 78, 114, 100}));
-    letters.AddLetter(letter_at(u'8', {118, 90 - height, 132, 90}));
+    letters.AddLetter(letter_at(first, {80, 78, 94, 100}));
+    letters.AddLetter(letter_at(u'0', {100, 78, 114, 100}));
+    letters.AddLetter(letter_at(u'3', {118, 90 - height, 132, 90}));
     letters.AddLineEnd();
     raise_powers(letters);
     EXPECT_EQ(printed(page), expected);

@@ -24,33 +24,30 @@ char16_t raised(char16_t code) {
   return figures[code - u'0'];
 }
 
-bool ends_number(const LETTER& letter) {
-  constexpr double max_rise = 0.15;  // in cap heights; the first figure of a footnote's "12" is raised itself
-  return ChrUIsDigit(letter.code) && letter.size > 0 && !letter.ends_line() &&
-         letter.baseline - letter.bottom() <= max_rise * letter.size;
-}
-
-// How many raised figures may follow the figure at `last`. Behind a price they are its cents.
-std::size_t longest_power(std::span<const LETTER> letters, std::size_t last) {
-  const bool is_ten = letters[last].code == u'0' && last > 0 && letters[last - 1].code == u'1' &&
-                      (last == 1 || !ChrUIsDigit(letters[last - 2].code));
-  return is_ten ? 2 : 1;
+// As the 0 of "1.5 × 10³". Small figures behind other numbers are mostly marks of footnotes or cents, and the 1 of a
+// footnote "14" may stand a little lower than its 4.
+bool ends_ten(std::span<const LETTER> letters, std::size_t last) {
+  constexpr double max_rise = 0.15;  // in cap heights
+  const LETTER& zero = letters[last];
+  return zero.code == u'0' && zero.size > 0 && !zero.ends_line() &&
+         zero.baseline - zero.bottom() <= max_rise * zero.size && last > 0 && letters[last - 1].code == u'1' &&
+         (last == 1 || !ChrUIsDigit(letters[last - 2].code));
 }
 
 }  // namespace
 
 void raise_powers(CLetterCont& container) {
+  constexpr std::size_t longest_power = 2;
   const std::span<LETTER> letters = container.GetText();
   for (std::size_t base = 0; base + 1 < letters.size(); ++base) {
-    if (!ends_number(letters[base])) continue;
+    if (!ends_ten(letters, base)) continue;
     std::size_t end = base + 1;
     while (end < letters.size() && is_raised(letters[end], letters[base])) ++end;
     const std::size_t count = end - base - 1;
-    // As in "1³/4" and "20°", read as "200".
     const bool is_part = end < letters.size() && (ChrUIsDigit(letters[end].code) || letters[end].code == u'/');
-    if (count == 0 || is_part || letters[base + 1].code == u'0' || count > longest_power(letters, base)) continue;
+    // That of "10°", read as "100", is a ring.
+    if (count == 0 || count > longest_power || is_part || letters[base + 1].code == u'0') continue;
     for (LETTER& mark : letters.subspan(base + 1, count)) container.read_as(raised(mark.code), mark);
-    base = end - 1;
   }
 }
 
