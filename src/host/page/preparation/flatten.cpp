@@ -245,31 +245,29 @@ Ground ground_of(const CImage& grey, int radius) {
   return ground;
 }
 
-// Where the ink is fainter than usual, but not too faint for words.
-CImage faint_places(const CImage& deepest, int faintest_word, int faintest) {
-  CImage faint(deepest.size(), deepest.resolution(), 1);
-  for (int y = 0; y < deepest.height(); ++y) {
-    const std::uint8_t* levels = deepest.row(y);
-    std::uint8_t* bits = faint.row(y);
-    for (int x = 0; x < deepest.width(); ++x) {
-      if (levels[x] >= faintest_word && levels[x] < faintest) set_bit(bits, x);
-    }
+// Whether some ink is fainter than usual, but not too faint for words.
+ZELK_VECTORISED bool holds_faint_ink(const std::uint8_t* deepest, int width, int faintest_word, int faintest) {
+  std::uint8_t darkest = 0;
+  for (int x = 0; x < width; ++x) darkest = std::max<std::uint8_t>(darkest, deepest[x] < faintest ? deepest[x] : 0);
+  return darkest >= faintest_word;
+}
+
+// Leaves 0 where there is a mark.
+ZELK_VECTORISED void find_paper(const std::uint8_t* depths, const std::uint8_t* deepest, int width, int faintest,
+                                std::uint8_t* paper) {
+  for (int x = 0; x < width; ++x) {
+    const int is_faint = deepest[x] < faintest;
+    const int is_shallow = 2 * depths[x] < deepest[x];
+    paper[x] = static_cast<std::uint8_t>(is_faint | is_shallow);
   }
-  return faint;
 }
 
 // A letter may be faint only in parts, so that its whole shape counts.
 Components marks_with_faint_parts(const CImage& depths, const CImage& deepest, int faintest_word) {
-  CImage marks(depths.size(), depths.resolution(), 1);
-  for (int y = 0; y < depths.height(); ++y) {
-    const std::uint8_t* depth = depths.row(y);
-    const std::uint8_t* levels = deepest.row(y);
-    std::uint8_t* bits = marks.row(y);
-    for (int x = 0; x < depths.width(); ++x) {
-      if (levels[x] >= faintest_word && 2 * depth[x] >= levels[x]) set_bit(bits, x);
-    }
-  }
-  return Components(marks);
+  CImage paper(depths.size(), depths.resolution(), 8);
+  for (int y = 0; y < depths.height(); ++y)
+    find_paper(depths.row(y), deepest.row(y), depths.width(), faintest_word, paper.row(y));
+  return Components(ImageCutThreshold(paper, 1));
 }
 
 // The places of words with the dots above their letters and the marks below.
@@ -296,23 +294,23 @@ CImage places_of_words(const Components& marks, ImageSize size, int text_height)
 
 void clear_faint_marks_but_words(CImage& depths, const CImage& deepest, int faintest_word, int faintest,
                                  int text_height) {
-  const int width = depths.width();
-  const CImage faint = faint_places(deepest, faintest_word, faintest);
-  const RunTable faint_runs(faint);
+  bool has_faint_ink = false;
+  for (int y = 0; y < deepest.height() && !has_faint_ink; ++y)
+    has_faint_ink = holds_faint_ink(deepest.row(y), deepest.width(), faintest_word, faintest);
   CImage words;
-  if (faint_runs.top() < faint_runs.bottom())
+  if (has_faint_ink)
     words = places_of_words(marks_with_faint_parts(depths, deepest, faintest_word), depths.size(), text_height);
+  const RunTable in_words(words);
   for (int y = 0; y < depths.height(); ++y) {
-    std::uint8_t* depth = depths.row(y);
-    const std::uint8_t* levels = deepest.row(y);
-    if (words.empty()) {
-      clear_where_faint(depth, levels, width, faintest);
-      continue;
+    const auto clear = [&](int start, int end, int limit) {
+      clear_where_faint(depths.row(y) + start, deepest.row(y) + start, end - start, limit);
+    };
+    int end = 0;
+    for (const PixelRun& run : in_words.row(y)) {
+      clear(std::exchange(end, run.end), run.start, faintest);
+      clear(run.start, run.end, faintest_word);
     }
-    for (int x = 0; x < width; ++x) {
-      const bool is_ink = levels[x] >= faintest || (levels[x] >= faintest_word && bit_at(words.row(y), x));
-      if (!is_ink) depth[x] = 0;
-    }
+    clear(end, depths.width(), faintest);
   }
 }
 
