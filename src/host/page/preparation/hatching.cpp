@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -132,22 +133,21 @@ class CrossingStrokes {
  public:
   CrossingStrokes(const CImage& ink, int text_height)
       : runs_(ink), are_strokes_(runs_.size()), ground_(ink.size(), {}, 1), tints_(ground_) {
-    const int widest = widest_step(text_height);
-    for (int y = 0; y < ink.height(); ++y) {
-      for_each_even_stretch(runs_.row(y), widest, [&](std::span<const PixelRun> strokes) {
-        fill_bits(ground_.row(y), strokes.front().start, strokes.back().end, true);
-      });
+    const std::vector<EvenStretch> stretches = even_stretches(widest_step(text_height));
+    if (stretches.empty()) return;
+    for (const EvenStretch& stretch : stretches) {
+      fill_bits(ground_.row(stretch.y), stretch.strokes.front().start, stretch.strokes.back().end, true);
     }
     close_downwards(ground_, 6 * text_height / 10);  // less than between the letters of two lines
-    wipe_chance_grounds(text_height);
-    for (int y = 0; y < ink.height(); ++y) {
-      for_each_even_stretch(runs_.row(y), widest, [&](std::span<const PixelRun> strokes) {
-        if (!bit_at(ground_.row(y), strokes.front().start)) return;
-        const auto first = are_strokes_.begin() + (strokes.data() - &runs_[0]);
-        std::fill(first, first + std::ssize(strokes), true);
-      });
+    wipe_chance_grounds(stretches, text_height);
+    for (const auto& [y, strokes] : stretches) {
+      if (!bit_at(ground_.row(y), strokes.front().start)) continue;
+      const auto first = are_strokes_.begin() + (strokes.data() - &runs_[0]);
+      std::fill(first, first + std::ssize(strokes), true);
     }
   }
+
+  bool any() const { return std::ranges::find(are_strokes_, true) != are_strokes_.end(); }
 
   Hatching found() && {
     Hatching result{.even_strokes = drawn(), .strokes = {}, .ground = {}, .tints = std::move(tints_)};
@@ -159,8 +159,23 @@ class CrossingStrokes {
   }
 
  private:
+  struct EvenStretch {
+    int y;
+    std::span<const PixelRun> strokes;
+  };
+
+  std::vector<EvenStretch> even_stretches(int widest_step) const {
+    std::vector<EvenStretch> found;
+    for (int y = runs_.top(); y < runs_.bottom(); ++y) {
+      for_each_even_stretch(runs_.row(y), widest_step, [&](std::span<const PixelRun> strokes) {
+        found.push_back({y, strokes});
+      });
+    }
+    return found;
+  }
+
   // Figures of a table stand in even steps, too, and so do stems, but only over a letter or two.
-  void wipe_chance_grounds(int text_height) {
+  void wipe_chance_grounds(std::span<const EvenStretch> stretches, int text_height) {
     constexpr double least_evenness = 0.35;
     const Components places(ground_);
     struct Evenness {
@@ -168,12 +183,10 @@ class CrossingStrokes {
       std::int64_t steps = 0;
     };
     std::vector<Evenness> evenness(places.size());
-    for (int y = 0; y < ground_.height(); ++y) {
-      for_each_even_stretch(runs_.row(y), widest_step(text_height), [&](std::span<const PixelRun> strokes) {
-        Evenness& place = evenness[places.at(strokes.front().start, y)];
-        place.area += strokes.back().start - strokes.front().start;
-        place.steps += std::ssize(strokes) - 1;
-      });
+    for (const auto& [y, strokes] : stretches) {
+      Evenness& place = evenness[places.at(strokes.front().start, y)];
+      place.area += strokes.back().start - strokes.front().start;
+      place.steps += std::ssize(strokes) - 1;
     }
     places.for_each_run([&](int number, int y, const PixelRun& run) {
       const auto& [area, steps] = evenness[number];
@@ -228,10 +241,13 @@ void spare_level_frames(CImage& strokes, const CImage& even_strokes, const CImag
   }
 }
 
-Hatching hatching_of(const CImage& ink, int text_height) {
+std::optional<Hatching> hatching_of(const CImage& ink, int text_height) {
   const CImage turned_ink = transposed(ink);
-  Hatching found = CrossingStrokes(ink, text_height).found();
-  Hatching level = CrossingStrokes(turned_ink, text_height).found();
+  CrossingStrokes across_rows(ink, text_height);
+  CrossingStrokes across_columns(turned_ink, text_height);
+  if (!across_rows.any() && !across_columns.any()) return std::nullopt;
+  Hatching found = std::move(across_rows).found();
+  Hatching level = std::move(across_columns).found();
   level.leave(transposed(found.tints));
   found.leave(transposed(level.tints));
   OrImgs(found.even_strokes, transposed(level.even_strokes));
@@ -326,10 +342,10 @@ void wipe_hatching(EditedPage page, int text_height) {
   // Plans are drawn or copied in clear lines. The dots of worn print on grainy paper can stand in step as well.
   if (is_grey && has_grain(*page, text_height)) return;
   const CImage ink = ink_of(*page);
-  Hatching hatching = hatching_of(ink, text_height);
-  if (ImageHistogram(hatching.strokes)[1] == 0) return;
-  if (is_grey) lighten_pale_grounds(page.change(), white, hatching, text_height);
-  wipe_strokes(page.change(), white, ink, hatching, text_height);
+  std::optional<Hatching> hatching = hatching_of(ink, text_height);
+  if (!hatching || ImageHistogram(hatching->strokes)[1] == 0) return;
+  if (is_grey) lighten_pale_grounds(page.change(), white, *hatching, text_height);
+  wipe_strokes(page.change(), white, ink, *hatching, text_height);
 }
 
 }  // namespace zelk
