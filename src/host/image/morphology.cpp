@@ -138,6 +138,7 @@ CImage long_runs(const CImage& image, int length) {
   CImage result(image.size(), image.resolution(), 1);
   std::vector<PixelRun> runs;
   for (int y = 0; y < image.height(); ++y) {
+    if (!may_hold_run(image.row(y), image.width(), length)) continue;
     runs.clear();
     append_runs(image.row(y), 0, image.width(), true, runs);
     for (const PixelRun& run : runs) {

@@ -69,6 +69,23 @@ void append_runs(const std::uint8_t* row, int from, int to, bool ink, std::vecto
   find_runs(row, from, to, ink, runs);
 }
 
+bool may_hold_run(const std::uint8_t* row, int width, int length) {
+  constexpr std::uint8_t full = 0xFF;
+  constexpr int shortest_with_full_byte = 15;
+  if (length < shortest_with_full_byte) return true;
+  const int bytes = width / 8;
+  const int min_full = std::max(length / 8 - 1, 1);
+  for (int i = min_full - 1; i < bytes; i += min_full) {
+    if (row[i] != full) continue;
+    int first = i;
+    int last = i;
+    while (first > 0 && row[first - 1] == full) --first;
+    while (last + 1 < bytes && row[last + 1] == full) ++last;
+    if (last - first + 1 >= min_full) return true;
+  }
+  return false;
+}
+
 std::vector<PixelRun> GetRuns(const CImage& image, int y, int from, int to) {
   std::vector<PixelRun> runs;
   if (image.contains(0, y)) append_runs(image.row(y), std::max(from, 0), std::min(to, image.width()), true, runs);

@@ -20,6 +20,9 @@ struct PixelRun {
 // Appends the runs of pixels equal to `ink` among pixels [from, to) of a 1-bit row, which must lie inside it.
 void append_runs(const std::uint8_t* row, int from, int to, bool ink, std::vector<PixelRun>& runs);
 
+// False only if a 1-bit row has no run of `length` set pixels. That takes a look at few of its bytes.
+bool may_hold_run(const std::uint8_t* row, int width, int length);
+
 // The runs of set pixels in columns [from, to) of row y, or in rows [from, to) of column x; clipped to the image.
 std::vector<PixelRun> GetRuns(const CImage& image, int y, int from, int to);
 std::vector<PixelRun> GetVertRuns(const CImage& image, int x, int from, int to);

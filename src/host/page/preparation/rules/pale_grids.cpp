@@ -45,30 +45,16 @@ struct GridCounts {
   bool is_faint() const { return is_grid() && 2 * faint_pixels > pixels; }
 };
 
-// Looks at full bytes only, since most pages have no lines and should lose no time here.
-bool may_hold_run(const std::uint8_t* row, int bytes, int length) {
-  constexpr std::uint8_t full = 0xFF;
-  const int min_full = std::max(length / 8 - 1, 1);
-  for (int i = min_full - 1; i < bytes; i += min_full) {
-    if (row[i] != full) continue;
-    int first = i;
-    int last = i;
-    while (first > 0 && row[first - 1] == full) --first;
-    while (last + 1 < bytes && row[last + 1] == full) ++last;
-    if (last - first + 1 >= min_full) return true;
-  }
-  return false;
-}
-
+// Most pages have no lines and should lose no time here.
 bool may_hold_grid(const CImage& ink, int length) {
   int rows = 0;
   for (int y = 0; y < ink.height() && rows < min_rows_of_lines; ++y) {
-    rows += may_hold_run(ink.row(y), ink.width() / 8, length);
+    rows += may_hold_run(ink.row(y), ink.width(), length);
   }
   return rows == min_rows_of_lines;
 }
 
-std::vector<GridCounts> count_crossings(const Components& grids, const CImage& crossings, const CImage& depths,
+std::vector<GridCounts> count_crossings(const Components& grids, const Components& crossings, const CImage& depths,
                                         const CImage& deepest, int faintest) {
   std::vector<GridCounts> counts(grids.size());
   grids.for_each_run([&](int number, int y, const PixelRun& run) {
@@ -76,7 +62,7 @@ std::vector<GridCounts> count_crossings(const Components& grids, const CImage& c
     counts[number].pixels += run.length();
     counts[number].faint_pixels += std::ranges::count_if(line, [&](int depth) { return depth < faintest; });
   });
-  for (const Component& crossing : Components(crossings)) {
+  for (const Component& crossing : crossings) {
     const tagPOINT centre{(crossing.box.left + crossing.box.right) / 2, (crossing.box.top + crossing.box.bottom) / 2};
     const int number = grids.at(centre.x, centre.y);
     if (number < 0) continue;
@@ -140,9 +126,14 @@ CImage take_pale_grids(CImage& depths, const CImage& deepest, int text_height, i
   CImage lines = long_runs(ink, length);
   const CImage upright = transposed(long_runs(transposed(ink), length));
   const CImage level = lines;
-  CImage crossings = lines;
-  if (!AndImgs(crossings, upright) || !OrImgs(lines, upright)) return {};
-
+  CImage crossed = lines;
+  AndImgs(crossed, upright);
+  const Components crossings(crossed);
+  if (crossings.size() < min_crossings) {
+    clear_ruled_paper(depths, deepest, level, faintest);
+    return {};
+  }
+  OrImgs(lines, upright);
   const Components grids(lines);
   const std::vector<GridCounts> counts = count_crossings(grids, crossings, depths, deepest, faintest);
   const bool is_ruled_paper = clear_ruled_paper(depths, deepest, level, faintest);
