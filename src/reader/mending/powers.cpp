@@ -1,53 +1,163 @@
 #include "reader/mending/powers.h"
 
+#include <algorithm>
+#include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "host/language/character_classes.h"
+#include "host/language/character_extents.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk::reader {
 namespace {
 
+constexpr std::u16string_view minus_signs = u"-–−";
+constexpr std::u16string_view operators = u"=≈≠<>≤≥+-–−±×·÷√";
+
+// What stands raised behind its base, perhaps with a minus.
+struct Power {
+  std::size_t start = 0;
+  std::size_t end = 0;
+  bool has_minus = false;
+
+  std::size_t figures() const { return end - start - has_minus; }
+};
+
+// The baseline of "2¹⁰" alone may be that of its power. But old-style figures and an italic f hang below theirs: "31"
+// is no "3¹".
+int foot_of(const LETTER& base) {
+  const std::optional<SizeAttrib> extent = ChrUSizeAttrib(base.code);
+  const bool may_hang = !extent || extent->descends || is_one_of(base.code, u"34579fJ");
+  return may_hang ? base.baseline : base.bottom();
+}
+
 // A small figure that hangs from the cap line.
-bool is_raised(const LETTER& mark, const LETTER& base) {
-  // In cap heights of the letter before. Raised figures are 0.55 to 0.7 high and end 0.3 or more above the baseline.
-  constexpr double max_height = 0.8;
+bool is_raised_figure(const LETTER& mark, const LETTER& base) {
+  // In cap heights. Raised figures end 0.3 or more above the baseline. A line such as "x² + y²" has no capitals, and
+  // its cap line may be too low.
+  constexpr double min_rise = 0.25;
   // Of the figure before. A crooked "38" has two of one height, and a 2 that has lost its foot is 0.8 as high.
   constexpr double max_height_to_base = 0.75;
-  constexpr double min_rise = 0.25;
-  return ChrUIsDigit(mark.code) && mark.height <= max_height * base.size &&
-         mark.height <= max_height_to_base * base.height && base.baseline - mark.bottom() >= min_rise * base.size;
+  const int foot = foot_of(base);
+  const int cap_height = std::max<int>(base.size, foot - mark.top);
+  return ChrUIsDigit(mark.code) && foot - mark.bottom() >= min_rise * cap_height &&
+         (!ChrUIsDigit(base.code) || mark.height <= max_height_to_base * base.height);
+}
+
+// One that stands at the height of the raised figures, and not at that of their base.
+bool is_raised_minus(const LETTER& mark, const LETTER& base) {
+  constexpr double min_rise = 0.5;  // in cap heights; others end 0.25 to 0.4 above the baseline
+  return is_one_of(mark.code, minus_signs) && foot_of(base) - mark.bottom() >= min_rise * base.size;
 }
 
 char16_t raised(char16_t code) {
   constexpr std::u16string_view figures = u"⁰¹²³⁴⁵⁶⁷⁸⁹";
-  return figures[code - u'0'];
+  return is_one_of(code, minus_signs) ? u'⁻' : code == u'°' ? u'⁰' : figures[code - u'0'];
 }
 
-// As the 0 of "1.5 × 10³". Small figures behind other numbers are mostly marks of footnotes or cents, and the 1 of a
-// footnote "14" may stand a little lower than its 4.
-bool ends_ten(std::span<const LETTER> letters, std::size_t last) {
-  constexpr double max_rise = 0.15;  // in cap heights
-  const LETTER& zero = letters[last];
-  return zero.code == u'0' && zero.size > 0 && !zero.ends_line() &&
-         zero.baseline - zero.bottom() <= max_rise * zero.size && last > 0 && letters[last - 1].code == u'1' &&
-         (last == 1 || !ChrUIsDigit(letters[last - 2].code));
+std::optional<Power> power_behind(std::span<const LETTER> letters, std::size_t base) {
+  constexpr std::size_t most_figures = 2;
+  if (letters[base].size == 0 || letters[base].ends_line() || letters[base].is_space()) return std::nullopt;
+  Power power{.start = base + 1, .end = base + 1};
+  power.has_minus = power.end < letters.size() && is_raised_minus(letters[power.end], letters[base]);
+  power.end += power.has_minus;
+  while (power.end < letters.size() && is_raised_figure(letters[power.end], letters[base])) ++power.end;
+  // The 0 of "2¹⁰" looks like a ring.
+  power.end += power.figures() == 1 && power.end < letters.size() && letters[power.end].code == u'°';
+  if (power.figures() == 0 || power.figures() > most_figures) return std::nullopt;
+  // That of "10°", read as "100", is a ring.
+  if (letters[power.start + power.has_minus].code == u'0') return std::nullopt;
+  return power;
 }
+
+// The text around a base and its power.
+class Surroundings {
+ public:
+  Surroundings(std::span<const LETTER> letters, std::size_t base, const Power& power)
+      : letters_(letters), base_(base), power_(power) {}
+
+  bool make_a_power() const {
+    const char16_t code = letters_[base_].code;
+    if (ChrUIsDigit(code)) return follows_number();
+    return ChrUIsAlpha(code) ? follows_variable_or_unit() : code == u')' && follows_term_in_brackets();
+  }
+
+ private:
+  // A year or a sum is mostly followed by the mark of a footnote, and a short number by its power or by cents.
+  bool follows_number() const {
+    constexpr std::size_t longest_base = 3;
+    const char16_t next = code_at(power_.end);
+    if (ChrUIsDigit(next) || is_one_of(next, u"/%")) return false;
+    const std::size_t start = start_of([](char16_t code) { return ChrUIsDigit(code) || is_one_of(code, u".,"); });
+    const std::size_t length = base_ + 1 - start;
+    if (letters_[start].code == u'0') return false;  // an icon before a number
+    const bool is_ten = length == 2 && letters_[start].code == u'1' && letters_[base_].code == u'0';
+    const bool is_price = power_.figures() == 2 && start > 0 && is_one_of(letters_[start - 1].code, u"$£€");
+    return length == 1 || is_ten || is_price ||
+           (length <= longest_base && (power_.figures() == 2 || stands_in_formula(start)));
+  }
+
+  // "x²", "5 m²", "kg/m³" or "E = mc²", but no mark behind a word.
+  bool follows_variable_or_unit() const {
+    constexpr std::u16string_view units[] = {u"mm", u"cm", u"dm", u"km", u"µm", u"nm",
+                                             u"ft", u"yd", u"мм", u"см", u"дм", u"км"};
+    const std::size_t start = start_of(ChrUIsAlpha);
+    if (start > 0 && is_one_of(letters_[start - 1].code, u".'’-")) return false;
+    const std::size_t length = base_ + 1 - start;
+    // Tables mark their notes with a 1 first.
+    if (length == 1) return power_.has_minus || power_.figures() > 1 || letters_[power_.start].code != u'1';
+    std::u16string word;
+    for (std::size_t at = start; at <= base_; ++at) word += letters_[at].code;
+    return std::ranges::find(units, word) != std::end(units) || (length == 2 && stands_in_formula(start));
+  }
+
+  // "(a + b)²", but no mark behind a remark.
+  bool follows_term_in_brackets() const {
+    std::size_t letters_in_row = 0;
+    bool is_term = false;
+    for (std::size_t at = base_; at-- > 0 && !letters_[at].ends_line();) {
+      const char16_t code = letters_[at].code;
+      if (code == u'(') return is_term;
+      letters_in_row = ChrUIsAlpha(code) ? letters_in_row + 1 : 0;
+      if (letters_in_row > 2) return false;
+      is_term |= letters_in_row > 0 || is_one_of(code, operators);
+    }
+    return false;
+  }
+
+  bool stands_in_formula(std::size_t start) const {
+    const auto is_operator = [&](std::size_t at) { return is_one_of(code_at(at), operators); };
+    while (start > 0 && ChrUIsDigit(letters_[start - 1].code)) --start;  // "= 4ab²"
+    const bool has_space_before = start > 0 && letters_[start - 1].is_word_space();
+    const std::size_t before = start - has_space_before;
+    const std::size_t after = power_.end + (power_.end < letters_.size() && letters_[power_.end].is_word_space());
+    return (before > 0 && is_operator(before - 1)) || is_operator(after);
+  }
+
+  std::size_t start_of(bool (*belongs)(char16_t)) const {
+    std::size_t start = base_;
+    while (start > 0 && belongs(letters_[start - 1].code)) --start;
+    return start;
+  }
+
+  char16_t code_at(std::size_t at) const { return at < letters_.size() ? letters_[at].code : char16_t{}; }
+
+  std::span<const LETTER> letters_;
+  std::size_t base_;
+  const Power& power_;
+};
 
 }  // namespace
 
 void raise_powers(CLetterCont& container) {
-  constexpr std::size_t longest_power = 2;
   const std::span<LETTER> letters = container.GetText();
   for (std::size_t base = 0; base + 1 < letters.size(); ++base) {
-    if (!ends_ten(letters, base)) continue;
-    std::size_t end = base + 1;
-    while (end < letters.size() && is_raised(letters[end], letters[base])) ++end;
-    const std::size_t count = end - base - 1;
-    const bool is_part = end < letters.size() && (ChrUIsDigit(letters[end].code) || letters[end].code == u'/');
-    // That of "10°", read as "100", is a ring.
-    if (count == 0 || count > longest_power || is_part || letters[base + 1].code == u'0') continue;
-    for (LETTER& mark : letters.subspan(base + 1, count)) container.read_as(raised(mark.code), mark);
+    const std::optional<Power> power = power_behind(letters, base);
+    if (!power || !Surroundings(letters, base, *power).make_a_power()) continue;
+    for (LETTER& mark : letters.subspan(power->start, power->end - power->start))
+      container.read_as(raised(mark.code), mark);
   }
 }
 

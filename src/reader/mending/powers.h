@@ -1,12 +1,12 @@
-// A power of ten in plain figures is another number: "10³" would become "103".
+// A power in plain figures is another number: "2³" would become "23", and "x² = 9" the equation of something else.
 #pragma once
 
 #include "host/page/letter_container.h"
 
 namespace zelk::reader {
 
-// Writes the small raised figures behind a 10 as raised ones. Behind a minus, as in "10-3", behind letters, as in "m2",
-// and in marks of footnotes they cannot be mistaken and stay as they are.
+// Writes the small raised figures behind numbers, variables, units of measure and brackets as raised ones, and so the
+// cents of a price. Marks of footnotes stay as they are.
 void raise_powers(CLetterCont& letters);
 
 }  // namespace zelk::reader
