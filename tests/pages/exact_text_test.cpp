@@ -60,6 +60,10 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"fractions", u"Bake it for 2½ hours with ¼ of the sugar and ¾ of a cup.", {.font = serif_bold, .points = 9}},
       {"lines of fractions", u"½, ¼, ¾, 9½, 5¼, 1¾, 1/6, 8/13", {.font = "LiberationSans-Regular", .points = 9}},
       {"thirds", u"Add ⅓ cup of milk, 2⅓ cups of flour, ⅔ cup of oil and ½ cup of sugar.", {.font = "DejaVuSans"}},
+      {"drawn signs",
+       u"He held ♠ A 7, ♥ 10 4 and ♣ J 9. As √3 and √25 show, x → 5 ★★★☆ is ↓ 7%.",
+       {.font = "DejaVuSans"}},
+      {"lone figures", u"4 5 12 23 31 44 + 7, 9 5 and 3 7 and 10 8", {.font = sans}},
       {"diameters", u"Ø 45 mm, Ø 18 mm, Ø 33 mm", {.font = "LiberationSans-Regular", .points = 8}},
       {"lines of formulas",
        u"x ≤ 64, y ≥ 34, 5 ± 4, 39 × 28 × 97 cm, a < 6, b > 7",
@@ -529,8 +533,8 @@ TEST(ExactText, PowersAreRaised) {
   const std::u16string_view text = u"It holds 10³ books, and 10¹¹ is more than 103.";
   for (const char* font : {sans, serif})
     EXPECT_THAT(read_amid_prose(text, {.font = font}), testing::HasSubstr(to_utf8(text)));
-  EXPECT_THAT(read_amid_prose(u"He met the pianist.¹² Then he left 45 m² of land.", {.font = serif}),
-              testing::HasSubstr("pianist.12 Then he left 45 m2 of"));
+  EXPECT_THAT(read_amid_prose(u"He met the pianist.¹² Then he left 45 m² of land, as 2³ + x² = 17.", {.font = serif}),
+              testing::HasSubstr("pianist.12 Then he left 45 m² of land, as 2³ + x² = 17."));
 }
 
 // A wide foot makes no point.

@@ -14,7 +14,7 @@ namespace zelk::training {
 
 namespace {
 
-constexpr int max_attempts = 500;
+constexpr int max_attempts = 5000;  // few faces have stars
 constexpr float small_capital_share = 0.12f;
 constexpr float old_style_figure_share = 0.3f;
 constexpr float clipped_pair_share = 0.3f;

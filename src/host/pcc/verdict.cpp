@@ -8,6 +8,7 @@
 #include "host/base/vectorised.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
+#include "host/language/drawn_signs.h"
 #include "host/language/is_one_of.h"
 #include "host/language/script_groups.h"
 #include "host/pcc/codes.h"
@@ -85,6 +86,7 @@ constexpr std::int16_t prior_of_eastern_guest = -3 * activation_unit;  // withou
 constexpr std::int16_t prior_of_ohm = -4 * activation_unit;            // or a 0 that stands on a rule is an "Ω"
 constexpr std::int16_t prior_of_foreign_money = -4 * activation_unit;  // or a worn "previous" is "₽revious"
 constexpr std::int16_t prior_of_third = -2 * activation_unit;          // or a typewriter's worn "1½" is no text
+constexpr std::int16_t prior_of_drawn_sign = -2 * activation_unit;
 
 // A guest letter is only read where it is clear. Anything else over a letter may as well be dirt: at 0.8, old books
 // have an "Etchmiatzïn".
@@ -110,7 +112,8 @@ constexpr std::pair<char16_t, LANGUAGES> homes_of_money[] = {
 
 // A sign that few pages have must not make worn type be read a little differently on all others.
 bool is_rare_sign(char16_t code, std::span<const LANGUAGES> languages) {
-  return code == u'₹' || is_one_of(code, thirds) || std::ranges::any_of(homes_of_money, [&](const auto& home) {
+  return code == u'₹' || is_one_of(code, thirds) || is_drawn_sign(code) ||
+         std::ranges::any_of(homes_of_money, [&](const auto& home) {
            return code == home.first && std::ranges::find(languages, home.second) == languages.end();
          });
 }
@@ -122,6 +125,7 @@ std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages, bool 
     return prior_of_foreign_letter;
   }
   if (is_one_of(code, thirds)) return prior_of_third;
+  if (is_drawn_sign(code)) return prior_of_drawn_sign;
   if (!ChrUIsAlpha(code)) return is_rare_sign(code, languages) ? prior_of_foreign_money : 0;
   if (is_rather_cyrillic_i(code, languages)) return prior_of_quoted_l;
   return in_alphabet(LANGUAGES::english, code) ? 0 : prior_of_own_letter;

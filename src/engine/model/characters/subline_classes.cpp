@@ -60,7 +60,7 @@ constexpr Placement placements[] = {
     {u";", SublineClass{top_on_x_line, top_mid_x_band} | may_descend},
     {u"<>", any_upper_top | about_baseline},
     {u"«»‹›×∞←→⇒", operator_top | about_baseline},
-    {u"+±÷≤≥≠¤■□●○♦◊►✓❑❖➢∎", any_upper_top | SublineClass{top_mid_x_band} | about_baseline},
+    {u"+±÷≤≥≠¤■□●○♦♠♥♣★☆◊►✓❑❖➢∎", any_upper_top | SublineClass{top_mid_x_band} | about_baseline},
     {u"µ", small_top | descending},
     {u"çşșąęįų", small_top | hooked},
     {u"ÇŞȘĄĘĮŲ", tall_top | hooked},

@@ -9,7 +9,7 @@ namespace {
 constexpr std::u16string_view digits = u"0123456789¼½¾⅓⅔⅛⅜⅝⅞";
 constexpr std::u16string_view fractions = digits.substr(10);
 constexpr std::u16string_view signs = u"+-−±≤≥≈@©®";
-constexpr std::u16string_view prefixes = u"$£€¥₺₽₴₹#§";
+constexpr std::u16string_view prefixes = u"$£€¥₺₽₴₹#§√↑↓";
 constexpr std::u16string_view separators = u".,:/-–)";
 
 // Marks the digits after a point, which no fraction follows: "27.3⅜" is a misread "27.3%".

@@ -21,6 +21,7 @@
 #include "engine/recognition/core/spacing/tunables.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
+#include "host/language/drawn_signs.h"
 
 namespace zelk {
 namespace {
@@ -138,7 +139,10 @@ bool is_space_before_quotation(const MeasuredGap& gap, const PlacedChar& left, c
          ChrUIsAlpha(right.group->end->first_char()) && gap.above_kern(gap.ink) >= min_above_kern;
 }
 
-constexpr std::u16string_view signs_between_words = u"≤≥<>=≠≈×÷–—№€£$₺₽₴₹°&";
+bool is_sign_between_words(const PlacedChar& at) {
+  return at.choice->is_any_of(u"≤≥<>=≠≈×÷–—№€£$₺₽₴₹°&") ||
+         is_drawn_sign(at.choice->get_ch());
+}
 
 // Not the L of "mg/dL", nor an "l" that was read as an I.
 bool begins_name(const PlacedChar& letter) {
@@ -149,12 +153,11 @@ bool begins_name(const PlacedChar& letter) {
 // Beside a sign, between a letter and a figure and before the capital of a name, the dictionaries cannot tell whether
 // there is a space: "34 °C", "№ 443", "x ≤ 5", "BG99 RRWZ", "El Salvador".
 bool is_unknown_to_dictionaries(const PlacedChar& left, const PlacedChar& right) {
-  const auto is_sign = [](const PlacedChar& at) { return at.choice->is_any_of(signs_between_words); };
   const auto is_letter = [](const PlacedChar& at) { return ChrUIsAlpha(at.choice->get_ch()); };
   const auto is_figure = [](const PlacedChar& at) { return ChrUIsDigit(at.choice->get_ch()); };
   if (ChrUIsLower(left.choice->get_ch()) && begins_name(right)) return true;
-  if (is_sign(left)) return is_letter(right) || is_figure(right);
-  if (is_sign(right)) return is_letter(left) || is_figure(left);
+  if (is_sign_between_words(left)) return is_letter(right) || is_figure(right);
+  if (is_sign_between_words(right)) return is_letter(left) || is_figure(left);
   return (is_letter(left) && is_figure(right)) || (is_figure(left) && is_letter(right));
 }
 
@@ -222,9 +225,7 @@ bool is_usual_word_space(const MeasuredGap& gap, const PlacedChar& left, const P
   constexpr int min_margins = 3;
   // The hook of the "f" in "if you" reaches far over the arm of the "y".
   const int max_below_space = left.choice->is(u'f') && right.choice->is_any_of(u"vwy") ? 2 : 1;
-  const auto is_sign = [](const PlacedChar& at) {
-    return at.choice->is_any_of(signs_between_words) || at.choice->is_any_of(u"±+");
-  };
+  const auto is_sign = [](const PlacedChar& at) { return is_sign_between_words(at) || at.choice->is_any_of(u"±+"); };
   const bool may_end = ChrUIsAlNum(left.choice->get_ch()) || is_sign(left) || left.choice->is_any_of(u".,;:)]%");
   const bool is_time = left.choice->is(u':') && ChrUIsDigit(right.choice->get_ch());  // or an address: "d2:ce:10"
   const bool may_begin = (ChrUIsAlNum(right.choice->get_ch()) || is_sign(right)) && !is_time;
@@ -416,6 +417,8 @@ SpaceClass new_space_class(const MeasuredGap& gap, const PlacedChar& left, const
   if (is_strong_space(gap) && !is_one_of(left.choice->get_ch(), u"-$,") && !is_one_of(right.choice->get_ch(), u"-$")) {
     if (clearly_ends_number(gap, left, right) || parts_numbers(gap, left, right))
       return {CLUMP_SPACE::definite, "ends a number"};
+    if (is_drawn_sign(left.choice->get_ch()) || is_drawn_sign(right.choice->get_ch()))
+      return {CLUMP_SPACE::definite, "beside a sign"};
     return {CLUMP_SPACE::probable, "hardly a kern"};
   }
   if (leaning >= spacing_z_margin) return {CLUMP_SPACE::definite, "as wide as a space"};

@@ -9,6 +9,7 @@
 #include "engine/recognition/core/spacing/path_gaps.h"
 #include "host/base/histogram.h"
 #include "host/language/character_classes.h"
+#include "host/language/drawn_signs.h"
 
 namespace zelk {
 namespace {
@@ -67,6 +68,13 @@ bool judge_spaces(const std::vector<GRPNCH>& chars, float kern, SpacingEdit& edi
   return made_space;
 }
 
+// The cards "♠ A K J 2 ♥ Q J 5" are none, nor are answers such as "1 A 2 C 3 D 4 B 5 10".
+bool may_be_spaced_word(const std::vector<GRPNCH>& chars) {
+  const auto letters = std::ranges::count_if(chars, [](GRPNCH lone) { return ChrUIsAlpha(lone.choice->get_ch()); });
+  return letters >= spacing_spacedmin && 2 * letters >= std::ssize(chars) &&
+         std::ranges::none_of(chars, [](GRPNCH lone) { return is_drawn_sign(lone.choice->get_ch()); });
+}
+
 }  // namespace
 
 bool fix_spaced_letters(int max_gap, SpacingEdit& edit) {
@@ -76,9 +84,8 @@ bool fix_spaced_letters(int max_gap, SpacingEdit& edit) {
     if (clump->previous() && !clump->previous()->is_space()) continue;
     const std::vector<GRPNCH> chars = lone_chars_from(clump);
     if (chars.empty()) continue;
-    const auto letters = std::ranges::count_if(chars, [](GRPNCH lone) { return ChrUIsAlpha(lone.choice->get_ch()); });
     clump = chars.back().group->end;
-    if (letters < spacing_spacedmin) continue;
+    if (!may_be_spaced_word(chars)) continue;
     const HISTOGRAM gaps = gaps_between(chars, max_gap);
     CLUMP& first = *chars.front().group->start;
     CLUMP& last = *chars.back().group->start;

@@ -13,6 +13,7 @@
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/language/character_classes.h"
+#include "host/language/drawn_signs.h"
 
 namespace zelk {
 namespace {
@@ -239,7 +240,7 @@ class Repair {
     constexpr std::u16string_view signs = u"&†‡±≤≥≠≈÷§¶€£₺₽₴₹№©®‰?";
     const char16_t sign = pair.choice->get_ch();
     const bool was_joined = sign == u'‰' && !pair.group->first_choice_of(CLASSIFIER_NAME::PCC);
-    return was_joined || (is_one_of(sign, signs) && pair.group->is_clear(sign));
+    return was_joined || ((is_one_of(sign, signs) || is_drawn_sign(sign)) && pair.group->is_clear(sign));
   }
 
   void mend_merged(GRPNCH pair, Neighbours neighbours) {

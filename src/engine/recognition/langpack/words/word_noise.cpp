@@ -9,6 +9,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/model_observer.h"
 #include "engine/recognition/langpack/words/word_features.h"
+#include "host/language/drawn_signs.h"
 
 namespace zelk {
 namespace {
@@ -60,7 +61,8 @@ bool holds_uncommon_sign(const WORD_CH& reading) {
   constexpr int max_distance = 50;  // of PCC's answer; on dirty receipts it is 70 and more
   return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& pair) {
     const CLASS_CH* answer = pair.group->first_choice_of(CLASSIFIER_NAME::PCC);
-    return is_one_of(pair.choice->get_ch(), signs) && answer && *answer == *pair.choice &&
+    const char16_t sign = pair.choice->get_ch();
+    return (is_one_of(sign, signs) || is_drawn_sign(sign)) && answer && *answer == *pair.choice &&
            answer->distance <= max_distance;
   });
 }

@@ -44,10 +44,19 @@ bool ends_in_small_ring(std::span<const GRPNCH> pieces) {
   return last.choice->is_any_of(u"oO0°") && 4 * last.group->box.height() < 3 * box_of(pieces).height();
 }
 
+// As the halves of an "∞" are, which is no higher than small letters.
+bool are_small_rings(std::span<const GRPNCH> pieces) {
+  const I2BOX box = box_of(pieces);
+  const int x_height = pieces.front().group->start->sublines.x_height();
+  return pieces.size() == 2 && 8 * box.height() <= 9 * x_height && are_joined(pieces, box.height()) &&
+         std::ranges::all_of(pieces, [](const GRPNCH& piece) { return piece.choice->is_any_of(u"oO0cC"); });
+}
+
 // Whether a small character stands at the top of a stroke, or one at its foot, and one of them reads as a figure or as
 // a part of such a sign. So stand the pieces of a fraction, but also "H₂" and "2³".
 bool may_be_sign(std::span<const GRPNCH> pieces) {
   if (!std::ranges::all_of(pieces, [](const GRPNCH& piece) { return piece.group && piece.choice; })) return false;
+  if (are_small_rings(pieces)) return true;
   const I2BOX box = box_of(pieces);
   const auto is_part = [](const GRPNCH& piece) {
     const char16_t ch = piece.choice->get_ch();
@@ -74,7 +83,8 @@ char16_t sign_of(std::span<const GRPNCH> pieces, POLY_REGN& region, CLASS_MGR& c
   if (by_pcc && by_pcc->is(u'‰') && ends_in_small_ring(pieces)) return u'‰';
   // To PCC, a "4¼" with small figures looks much like a "⅔".
   if (by_pcc && by_pcc->is_any_of(u"⅓⅔") && pieces.back().choice->is_any_of(u"½¼¾⅛⅜⅝⅞")) return null_char;
-  if (whole->is_clear(u'⅓') || whole->is_clear(u'⅔')) return by_pcc->get_ch();
+  if (whole->is_clear(u'⅓') || whole->is_clear(u'⅔') || whole->is_clear(u'∞')) return by_pcc->get_ch();
+  if (are_small_rings(pieces)) return null_char;
   if (!by_csel || !by_pcc || !by_csel->is_any_of(cut_signs) || !by_pcc->is_any_of(cut_signs)) return null_char;
   const char16_t sign = by_pcc->get_ch();
   return by_csel->is(sign) || whole->is_clear(sign) ? sign : null_char;

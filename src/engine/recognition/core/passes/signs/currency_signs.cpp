@@ -12,6 +12,7 @@
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/language/character_classes.h"
+#include "host/language/drawn_signs.h"
 
 namespace zelk {
 namespace {
@@ -99,7 +100,8 @@ void keep_clear_signs(const POLY_BASE_ILIST& regions) {
       const bool may_be_diameter = sign == u'Ø' && at == 0 && !zeros_are_slashed &&
                                    pairs[at].choice->is_any_of(u"0O") &&
                                    (pairs.size() == 1 || ChrUIsDigit(char_at(pairs, 1)));
-      if ((may_be_diameter || is_one_of(sign, u"₺₽₴₹⅓⅔")) && !pairs[at].choice->is(sign))
+      if ((may_be_diameter || is_one_of(sign, u"₺₽₴₹⅓⅔") || is_drawn_sign(sign)) &&
+          !pairs[at].choice->is(sign))
         read_as({&sign, 1}, pairs[at], reading);
     }
   });
