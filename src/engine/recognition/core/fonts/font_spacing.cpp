@@ -68,13 +68,19 @@ void pool_line_spaces(FONT_STAT& font, const TEXT_LINE&) {
   font.same_font_space_histogram.clear();
 }
 
-// Blocking finds no spaces on a line that has hardly anything else, such as "x ≤ 5, y ≥ 7, 3 ± 2", and then they are
-// measured as kerns, of 0.88 to 1.12 of the usual space. On the letter-spaced lines of books and papers, the kerns have
-// up to 0.8. Headings may be spaced out further than words are, and "OF THE" would come out as "O F T H E".
+// Blocking finds no spaces on a line that has hardly anything else, such as "x ≤ 5, y ≥ 7, 3 ± 2" or "Q J 5", and then
+// they are measured as kerns, of 0.88 to 1.12 of the usual space. On the letter-spaced lines of books and papers, the
+// kerns have up to 0.8. Headings may be spaced out further than words are, and "OF THE" would come out as "O F T H E".
+// Of "4 5 12 23 31", only some are spaces, and so the gaps are less even than those of spaced letters.
 bool are_overlooked_spaces(const FontMeasure& kerns, const FONT_STAT& font) {
-  constexpr float min_share = 0.85f;  // of the usual space
+  constexpr int fewest_spaces = 200;  // of the font, each counted ten times
+  constexpr float min_share = 0.85f;  // of the usual space, as are the next
   constexpr float max_share = 1.2f;
-  return font.knows_spaces() && kerns.mean >= min_share * font.space.mean && kerns.mean <= max_share * font.space.mean;
+  constexpr float min_uneven_share = 0.6f;
+  constexpr float min_unevenness = 0.2f;
+  if (font.space.count < fewest_spaces || kerns.mean > max_share * font.space.mean) return false;
+  const bool is_uneven = kerns.spread >= min_unevenness * font.space.mean;
+  return kerns.mean >= (is_uneven ? min_uneven_share : min_share) * font.space.mean;
 }
 
 // On a letter-spaced line the spaces grow with the kerns.

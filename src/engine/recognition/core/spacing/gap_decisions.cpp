@@ -310,6 +310,7 @@ bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, c
   if (!ChrUIsDigit(right.choice->get_ch()) || !(follows_figure || left.choice->is(u':'))) return false;
   if (is_in_text(left)) return static_cast<float>(ink_gap(left, right)) < narrowest_space * gap.model.space;
   if (!follows_figure) return false;
+  if (are_too_close_for_space(left, right)) return true;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
   if (font && font->digit_pitch.mean > 0) return is_inside_spaced_out_number(font->digit_pitch.mean, left, right);
   return is_alone_on_line(left) &&

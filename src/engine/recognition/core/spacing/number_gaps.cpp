@@ -146,6 +146,18 @@ bool are_in_adjacent_cells(float pitch, const PlacedChar& left, const PlacedChar
   return digit_distance(left, right) < max_distance * pitch;
 }
 
+bool are_too_close_for_space(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double min_width = 0.52;  // in heights; figures of narrow type may be as close across a space
+  constexpr double max_distance = 0.88;
+  constexpr double max_distance_of_one = 0.85;  // it may be narrower: "1 683,84"
+  const I2BOX& first = left.group->box;
+  const I2BOX& second = right.group->box;
+  const int height = std::min(first.height(), second.height());
+  const bool has_one = left.choice->is(u'1') || right.choice->is(u'1');
+  return std::max(first.width(), second.width()) >= min_width * height &&
+         digit_distance(left, right) < (has_one ? max_distance_of_one : max_distance) * height;
+}
+
 bool is_pitched_digit(const PlacedChar& letter, float pitch) {
   return pitch > 0 && letter.choice->length() == 1 && ChrUIsDigit(letter.choice->get_ch()) &&
          static_cast<float>(letter.group->box.width()) <= pitch;
