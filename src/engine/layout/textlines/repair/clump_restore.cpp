@@ -109,9 +109,22 @@ class LineRestorer {
     return std::ranges::count_if(line_.clumps, is_enclosed_glyph) > bkline_max_enclosed_glyphs;
   }
 
+  // The minus of "10⁻³" may stand over the cap line, but its figure reaches up beside it. Without the minus, it would
+  // be read as "10 3".
+  bool is_raised_minus(const I2BOX& box, const Sublines& lines) const {
+    if (box.width() < 2 * box.height() || box.width() > lines.x_height()) return false;
+    return std::ranges::any_of(line_.clumps, [&](const CLUMP& clump) {
+      const I2BOX& figure = clump.box;
+      return figure.top < box.top && figure.bottom > box.bottom &&
+             4 * (lines.baseline - figure.bottom) > lines.x_height() && figure.left >= box.right &&
+             figure.left - box.right < box.width();
+    });
+  }
+
   Fate fate_of(const I2BOX& box, const Sublines& lines) const {
     if (is_underline(box, lines)) return Fate::underline;
-    if (box.top >= lines.descender_line || box.bottom <= lines.cap_line) return Fate::dropped;
+    if (box.top >= lines.descender_line) return Fate::dropped;
+    if (box.bottom <= lines.cap_line) return is_raised_minus(box, lines) ? Fate::restored : Fate::dropped;
     if (box.height() <= dblmuldbl(bkline_tall_factor, height_)) return Fate::restored;
     if (frames_text(box)) return Fate::dropped;
     return box.height() > dblmuldbl(bkline_tall_factor, line_.mean_height) ? Fate::own_line : Fate::restored;
