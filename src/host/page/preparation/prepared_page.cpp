@@ -176,10 +176,12 @@ class Preparation {
   // Most steps are made for letters of 15 pixels and more. In smaller ones they fill the counters and break hairlines,
   // and then clear print passes for worn type. On grainy paper the grain would grow with the letters.
   std::optional<double> height_of_small_print() {
-    constexpr double highest_small_print = 13;
+    // Scans and screenshots gained up to 11 pixels. At 12 and 13 they did not, and a faded receipt lost the points of
+    // its sums.
+    constexpr double height_without_gain = 12;
     if (!is_grey() || bilevel_input_) return std::nullopt;
     const std::optional<double> height = text_height_of(marks_to_measure());
-    const bool is_small = height && *height <= highest_small_print;
+    const bool is_small = height && *height < height_without_gain;
     return is_small && !has_grain(unflattened_, at_least_one(*height)) ? height : std::nullopt;
   }
 
