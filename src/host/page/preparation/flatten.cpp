@@ -245,11 +245,17 @@ Ground ground_of(const CImage& grey, int radius) {
   return ground;
 }
 
-// Whether some ink is fainter than usual, but not too faint for words.
-ZELK_VECTORISED bool holds_faint_ink(const std::uint8_t* deepest, int width, int faintest_word, int faintest) {
-  std::uint8_t darkest = 0;
-  for (int x = 0; x < width; ++x) darkest = std::max<std::uint8_t>(darkest, deepest[x] < faintest ? deepest[x] : 0);
-  return darkest >= faintest_word;
+// Of marks that are fainter than usual, but not too faint for words.
+ZELK_VECTORISED int count_faint_pixels(const std::uint8_t* depths, const std::uint8_t* deepest, int width,
+                                       int faintest_word, int faintest) {
+  int count = 0;
+  for (int x = 0; x < width; ++x) {
+    const int is_faint = deepest[x] < faintest;
+    const int may_be_word = deepest[x] >= faintest_word;
+    const int is_mark = 2 * depths[x] >= deepest[x];
+    count += is_faint & may_be_word & is_mark;
+  }
+  return count;
 }
 
 // Leaves 0 where there is a mark.
@@ -294,11 +300,11 @@ CImage places_of_words(const Components& marks, ImageSize size, int text_height)
 
 void clear_faint_marks_but_words(CImage& depths, const CImage& deepest, int faintest_word, int faintest,
                                  int text_height) {
-  bool has_faint_ink = false;
-  for (int y = 0; y < deepest.height() && !has_faint_ink; ++y)
-    has_faint_ink = holds_faint_ink(deepest.row(y), deepest.width(), faintest_word, faintest);
+  int faint_pixels = 0;
+  for (int y = 0; y < depths.height() && faint_pixels < text_height; ++y)
+    faint_pixels += count_faint_pixels(depths.row(y), deepest.row(y), depths.width(), faintest_word, faintest);
   CImage words;
-  if (has_faint_ink)
+  if (faint_pixels >= text_height)  // not even a letter has fewer
     words = places_of_words(marks_with_faint_parts(depths, deepest, faintest_word), depths.size(), text_height);
   const RunTable in_words(words);
   for (int y = 0; y < depths.height(); ++y) {
