@@ -34,35 +34,47 @@ struct Darkness {
   std::span<const float> row(int y) const { return std::span(pixels).subspan(y * width, width); }
 };
 
+constexpr int white = 255;
+
+// Row by row, with white beyond the edges of the page.
+std::vector<std::uint8_t> levels_in(const tagRECT& box, const CImage* grey, const CImage* bilevel) {
+  std::vector<std::uint8_t> levels(box.area(), white);
+  const CImage* const image = grey ? grey : bilevel;
+  const tagRECT inside = image ? box & image->bounds() : tagRECT{};
+  for (int y = inside.top; y < inside.bottom; ++y) {
+    const auto row = levels.begin() + (y - box.top) * box.width() + inside.left - box.left;
+    if (grey) {
+      std::copy_n(grey->row(y) + inside.left, inside.width(), row);
+    } else {
+      for (int x = 0; x < inside.width(); ++x) row[x] = bit_at(bilevel->row(y), inside.left + x) ? 0 : white;
+    }
+  }
+  return levels;
+}
+
+// Going by `both`, the sum of the levels of ink and paper.
+bool is_white_on_black(const CImage& bilevel, const tagRECT& box, std::span<const std::uint8_t> levels, int both) {
+  int lighter = 0;  // than the middle; paper counts against it
+  for (const std::uint8_t level : levels) lighter -= 2 * level - both;
+  const tagRECT inside = box & bilevel.bounds();
+  for (int y = inside.top; y < inside.bottom; ++y) {
+    const std::uint8_t* level = &levels[(y - box.top) * box.width() + inside.left - box.left];
+    for (int x = inside.left; x < inside.right; ++x, ++level)
+      lighter += bit_at(bilevel.row(y), x) ? 2 * (2 * *level - both) : 0;
+  }
+  return lighter > 0;
+}
+
 Darkness darkness_of(const LETTER& letter, const CImage* grey, const CImage* bilevel) {
-  constexpr int white = 255;
   constexpr int min_contrast = 60;
   if (letter.width == 0 || letter.height == 0) return {};
   const tagRECT box = letter.rect().grown(fringe, fringe);
-  const auto row_of = [](const CImage* image, int y) {
-    return image && y >= 0 && y < image->height() ? image->row(y) : nullptr;
-  };
-  std::vector<std::uint8_t> levels;
-  levels.reserve(box.area());
-  int excess = 0;  // of ink over paper in the picture of 1 bit
-  int light = 0;   // that of the ink less that of the paper
-  for (int y = box.top; y < box.bottom; ++y) {
-    const std::uint8_t* const bits = row_of(bilevel, y);
-    const std::uint8_t* const shades = row_of(grey, y);
-    for (int x = box.left; x < box.right; ++x) {
-      const bool is_ink = bits && x >= 0 && x < bilevel->width() && bit_at(bits, x);
-      int level = is_ink ? 0 : white;
-      if (grey) level = shades && x >= 0 && x < grey->width() ? shades[x] : white;
-      levels.push_back(static_cast<std::uint8_t>(level));
-      excess += is_ink ? 1 : -1;
-      light += is_ink ? level : -level;
-    }
-  }
+  const std::vector<std::uint8_t> levels = levels_in(box, grey, bilevel);
   const auto [least, most] = std::ranges::minmax(levels);
   if (most - least < min_contrast) return {};
-  const bool is_white_on_black = bilevel && 2 * light > (least + most) * excess;
-  const auto ink = static_cast<float>(is_white_on_black ? most : least);
-  const auto paper = static_cast<float>(is_white_on_black ? least : most);
+  const bool is_inverted = bilevel && is_white_on_black(*bilevel, box, levels, least + most);
+  const auto ink = static_cast<float>(is_inverted ? most : least);
+  const auto paper = static_cast<float>(is_inverted ? least : most);
   std::array<float, white + 1> darkness;
   for (int level = least; level <= most; ++level) darkness[level] = (static_cast<float>(level) - paper) / (ink - paper);
   std::vector<float> pixels(levels.size());
