@@ -32,26 +32,27 @@ bool are_level(const tagRECT& a, const tagRECT& b) {
 template <typename Fit, typename Visit>
 void for_each_pair(std::span<const tagRECT> boxes, double gap_in_heights, Fit fits, Visit visit) {
   struct Place {
-    int band;
     int left;
     int index;
     auto operator<=>(const Place&) const = default;
   };
-  std::vector<Place> places;
-  places.reserve(boxes.size());
-  for (const tagRECT& box : boxes) {
-    places.push_back({box.centre_y() / band_height, box.left, static_cast<int>(places.size())});
+  std::vector<std::vector<Place>> bands;
+  for (int i = 0; i < std::ssize(boxes); ++i) {
+    const std::size_t band = boxes[i].centre_y() / band_height;
+    if (band >= bands.size()) bands.resize(band + 1);
+    bands[band].push_back({boxes[i].left, i});
   }
-  std::ranges::sort(places);
+  for (std::vector<Place>& band : bands) std::ranges::sort(band);
 
-  for (const Place& place : places) {
-    const tagRECT& box = boxes[place.index];
-    if (box.height() < min_letter_size || box.height() > 4 * band_height) continue;
+  const auto visit_nearest = [&](int index) {
+    const tagRECT& box = boxes[index];
+    if (box.height() < min_letter_size || box.height() > 4 * band_height) return;
     int reach = box.right + static_cast<int>(gap_in_heights * box.height());
     std::optional<int> nearest;
-    for (int band = box.top / band_height; band <= box.bottom / band_height; ++band) {
-      auto other = std::ranges::lower_bound(places, Place{band, box.centre_x() + 1, 0});
-      for (; other != places.end() && other->band == band && other->left <= reach; ++other) {
+    const int last = std::min<int>(box.bottom / band_height, std::ssize(bands) - 1);
+    for (int band = box.top / band_height; band <= last; ++band) {
+      auto other = std::ranges::lower_bound(bands[band], Place{box.centre_x() + 1, 0});
+      for (; other != bands[band].end() && other->left <= reach; ++other) {
         const tagRECT& candidate = boxes[other->index];
         const bool level = 3 * box.v_overlap(candidate) >= std::min(box.height(), candidate.height());
         if (!level || !fits(box, candidate)) continue;
@@ -59,7 +60,10 @@ void for_each_pair(std::span<const tagRECT> boxes, double gap_in_heights, Fit fi
         reach = candidate.left - 1;
       }
     }
-    if (nearest) visit(place.index, *nearest);
+    if (nearest) visit(index, *nearest);
+  };
+  for (const std::vector<Place>& band : bands) {
+    for (const Place& place : band) visit_nearest(place.index);
   }
 }
 
