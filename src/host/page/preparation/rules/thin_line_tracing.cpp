@@ -44,7 +44,7 @@ struct InkRow {
   std::vector<bool> is_taken;
 
  private:
-  static constexpr int stretch = 4;
+  static constexpr int stretch = 16;
 
   std::vector<std::span<const PixelRun>::iterator> first_in_stretch_;
 };
@@ -78,12 +78,6 @@ std::vector<ThinLine> lines_down(const CImage& image, int text_height) {
   };
   // The longest chooses first, since the stem of a letter may set out on a line too.
   const auto is_longer = [](const auto& a, const auto& b) { return a->size() > b->size(); };
-  // Spares following most strokes of letters.
-  const auto goes_on_below = [&](const PixelRun& run, int y) {
-    const std::span<const PixelRun> below = table.row(y + text_height);
-    const auto next = std::ranges::lower_bound(below, run.start, {}, &PixelRun::end);
-    return next != below.end() && next->start <= run.end;
-  };
   Lines open;
   for (int y = table.top(); y < table.bottom(); ++y) {
     InkRow row(y, table.row(y), image.width());
@@ -100,9 +94,15 @@ std::vector<ThinLine> lines_down(const CImage& image, int text_height) {
     open.clear();
     std::merge(std::move_iterator(waiting.begin()), std::move_iterator(waiting.end()),
                std::move_iterator(grown.begin()), std::move_iterator(grown.end()), std::back_inserter(open), is_longer);
+    // Most strokes of letters end before the next line of text, and need not be followed.
+    const std::span<const PixelRun> below = table.row(y + text_height);
+    auto next = below.begin();
     for (std::size_t i = 0; i < row.runs.size(); ++i) {
-      if (!row.is_taken[i] && row.runs[i].length() <= thickest_thin_line * text_height && goes_on_below(row.runs[i], y))
-        open.push_back(std::make_unique<ThinLine>(y, row.runs[i]));
+      const PixelRun& run = row.runs[i];
+      while (next != below.end() && next->end < run.start) ++next;
+      if (next == below.end()) break;
+      if (next->start <= run.end && !row.is_taken[i] && run.length() <= thickest_thin_line * text_height)
+        open.push_back(std::make_unique<ThinLine>(y, run));
     }
   }
   std::ranges::for_each(open, close);
