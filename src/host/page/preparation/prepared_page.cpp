@@ -317,9 +317,16 @@ class Preparation {
     const std::vector<tagRECT> marks = mark_boxes(*ink_);
     const int height = at_least_one(text_height_of(marks_to_measure()).value_or(guess));
     const double enough = legibility_of_clear_print * static_cast<double>(marks.size());
-    const bool draft_will_do = are_alike(guess, height);
-    if (draft_will_do && legibility(draft_, marks, options_.languages, {.least = enough, .enough = enough}) > enough)
-      return;
+    if (are_alike(guess, height)) {
+      const double least = enlargement_ > 1 ? 0 : enough;
+      const double as_drafted = legibility(draft_, marks, options_.languages, {.least = least, .enough = enough});
+      if (as_drafted > enough) return;
+      // Print without any grain needs no remedy, and its threshold has just been chosen.
+      if (enlargement_ > 1) {
+        is_worn_ = as_drafted > 0;
+        return;
+      }
+    }
     CImage plain = flatten(unflattened_, height, Edges::plain);
     const CImage sharp = at_reading_size(with_edges(plain, height, Edges::sharp), height);
     const auto [as_it_is, marks_before] = trial_at(sharp, threshold_, {.enough = enough});
