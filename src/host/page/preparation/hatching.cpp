@@ -339,11 +339,11 @@ void wipe_hatching(EditedPage page, int text_height) {
   if (!has_even_rows(ink_of(sampled_rows(*page, sample_step)), text_height) &&
       !has_even_rows(ink_of(sampled_columns(*page, sample_step)), text_height))
     return;
-  // Plans are drawn or copied in clear lines. The dots of worn print on grainy paper can stand in step as well.
-  if (is_grey && has_grain(*page, text_height)) return;
   const CImage ink = ink_of(*page);
   std::optional<Hatching> hatching = hatching_of(ink, text_height);
   if (!hatching || ImageHistogram(hatching->strokes)[1] == 0) return;
+  // Plans are drawn or copied in clear lines. The dots of worn print on grainy paper can stand in step as well.
+  if (is_grey && has_grain(*page, text_height)) return;
   if (is_grey) lighten_pale_grounds(page.change(), white, *hatching, text_height);
   wipe_strokes(page.change(), white, ink, *hatching, text_height);
 }
