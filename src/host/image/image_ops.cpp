@@ -164,6 +164,8 @@ int level_fractile(const PixelCounts& counts, double fraction) {
   return level;
 }
 
+bool is_flat(const std::uint8_t* row, int bytes) { return std::memcmp(row, row + 1, std::max(bytes - 1, 0)) == 0; }
+
 std::vector<int> ImageProfileH(const CImage& image) {
   std::vector<int> profile(image.width());
   for_each_run(image, image.bounds(), [&](int, const PixelRun& run) {

@@ -24,6 +24,9 @@ int page_white(const CImage& grey);
 // The least value that `fraction` of the counted pixels do not exceed.
 int level_fractile(const PixelCounts& counts, double fraction);
 
+// Whether the bytes of a row are all alike, as they mostly are between the lines of a clean page.
+bool is_flat(const std::uint8_t* row, int bytes);
+
 // The number of set pixels in each column of a bilevel image.
 std::vector<int> ImageProfileH(const CImage& image);
 

@@ -41,6 +41,10 @@ class ExtremesInRow {
 
   // Widens the neighbourhood by steps that triple.
   void find(const std::uint8_t* row, std::uint8_t* out) {
+    if (is_flat(row, width_)) {
+      std::copy_n(row, width_, out);
+      return;
+    }
     std::fill_n(padded_.begin(), radius_, row[0]);
     std::copy_n(row, width_, padded_.begin() + radius_);
     std::fill_n(padded_.end() - radius_, radius_, row[width_ - 1]);

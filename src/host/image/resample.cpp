@@ -4,9 +4,12 @@
 #include <cmath>
 #include <cstring>
 #include <numeric>
+#include <optional>
+#include <span>
 #include <vector>
 
 #include "host/base/vectorised.h"
+#include "host/image/image_ops.h"
 
 namespace zelk {
 namespace {
@@ -109,7 +112,9 @@ CImage scale_rows(const CImage& image, int width) {
   std::vector<std::uint8_t> sources(cubic_taps * width);
   std::vector<std::uint8_t> planes(channels * (image.width() + width));
   for (int y = 0; y < image.height(); ++y) {
-    if (kernel.taps == cubic_taps && channels == 1) {
+    if (is_flat(image.row(y), image.width() * channels)) {
+      std::fill_n(result.row(y), width * channels, image.row(y)[0]);
+    } else if (kernel.taps == cubic_taps && channels == 1) {
       enlarge_grey_row(image.row(y), result.row(y), kernel, sources.data());
     } else if (kernel.taps == cubic_taps) {
       enlarge_colour_row(image.row(y), image.width(), result.row(y), kernel, sources.data(), planes.data());
@@ -147,8 +152,15 @@ CImage scale_columns(const CImage& image, int height) {
   const int length = image.width() * image.bits_per_pixel() / 8;
   CImage result({image.width(), height}, image.resolution(), image.bits_per_pixel());
   std::vector<int> sums(length);
+  std::vector<std::optional<std::uint8_t>> flat_rows(image.height());
+  for (int y = 0; y < image.height(); ++y) {
+    if (is_flat(image.row(y), length)) flat_rows[y] = image.row(y)[0];
+  }
   for (int y = 0; y < height; ++y) {
-    if (kernel.taps == cubic_taps) {
+    const std::span sources = std::span(flat_rows).subspan(kernel.first[y], kernel.taps);
+    if (sources[0] && std::ranges::count(sources, sources[0]) == kernel.taps) {
+      std::fill_n(result.row(y), length, *sources[0]);
+    } else if (kernel.taps == cubic_taps) {
       const std::int16_t* weights = kernel.weights.data() + cubic_taps * y;
       blend_four_rows(image.row(kernel.first[y]), image.bytes_per_line(), weights, length, result.row(y));
     } else {
