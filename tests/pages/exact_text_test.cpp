@@ -832,7 +832,8 @@ struct Print {
   std::string font = sans;
 };
 
-std::string read_prints(ImageSize size, const std::vector<Print>& prints, const tagRECT& disc = {}) {
+std::string read_prints(ImageSize size, const std::vector<Print>& prints, const tagRECT& disc = {},
+                        const std::vector<tagRECT>& strokes = {}) {
   CImage picture(size, {}, 8);
   picture.FillRect(nullptr, 255);
   for (const auto& [text, x, y, points, level, font] : prints) {
@@ -848,6 +849,7 @@ std::string read_prints(ImageSize size, const std::vector<Print>& prints, const 
     const tagRECT row{disc.centre_x() - reach, y, disc.centre_x() + reach, y + 1};
     picture.FillRect(&row, 110);
   }
+  for (const tagRECT& stroke : strokes) picture.FillRect(&stroke, 0);
   const std::unique_ptr<CPage> page = load(picture);
   EXPECT_EQ(run_steps(*page), RECERR::ok);
   return to_utf8(text_of(*page));
@@ -865,6 +867,26 @@ TEST(ExactText, LargeFiguresKeepTheirMarksOverSmallPrint) {
   }
   const std::string text = read_prints({1500, 700}, prints);
   for (const std::u16string_view figure : figures) EXPECT_THAT(text, testing::HasSubstr(to_utf8(figure)));
+}
+
+// Three bars and a table stand before two of the labels, and an arrowhead behind the third. Other lone signs are text.
+TEST(ExactText, IconsBesideLabelsAreNoText) {
+  std::vector<tagRECT> strokes{{80, 84, 124, 88}, {80, 98, 124, 102}, {80, 112, 124, 116}};
+  for (const int row : {180, 194, 218}) strokes.push_back({80, row, 128, row + 4});
+  for (const int column : {80, 102, 124}) strokes.push_back({column, column == 102 ? 194 : 180, column + 4, 222});
+  for (int step = 0; step < 10; ++step) {
+    strokes.push_back({500 + step, 294 + step, 504 + step, 296 + step});
+    strokes.push_back({519 - step, 294 + step, 523 - step, 296 + step});
+  }
+  const std::string text = read_prints({900, 540},
+                                       {{u"Options A and B", 180, 80, 10},
+                                        {u"Reports of March", 180, 180, 10},
+                                        {u"Prices in £", 180, 280, 10},
+                                        {u"X", 90, 380, 10},
+                                        {u"Close all", 180, 380, 10},
+                                        {u"4", 500, 380, 10}},
+                                       {}, strokes);
+  EXPECT_EQ(text, "Options A and B\nReports of March\nPrices in £\nX Close all 4\n");
 }
 
 // The strokes are broader than the small letters are high.

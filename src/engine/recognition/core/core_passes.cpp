@@ -20,6 +20,7 @@
 #include "engine/recognition/core/passes/cuts/swallowed_marks.h"
 #include "engine/recognition/core/passes/cuts/wide_letters.h"
 #include "engine/recognition/core/passes/noise/doubted_words.h"
+#include "engine/recognition/core/passes/noise/icons.h"
 #include "engine/recognition/core/passes/noise/lone_characters.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/postcore.h"
@@ -163,6 +164,7 @@ const Correction<const CorePage> false_noise[] = {
      }},
     {"keep_lone_characters_in_rows", [](const CorePage& page) { keep_lone_characters_in_rows(page.regions); }},
     {"keep_doubted_words_in_text", [](const CorePage& page) { keep_doubted_words_in_text(page.regions); }},
+    {"mark_icons_as_noise", [](const CorePage& page) { mark_icons_as_noise(page.regions); }},
 };
 
 void correct(std::span<const Correction<const CorePage>> corrections, const CorePage& page) {

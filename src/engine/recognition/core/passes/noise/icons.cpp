@@ -1,0 +1,159 @@
+#include "engine/recognition/core/passes/noise/icons.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "engine/model/clump/candidate.h"
+#include "engine/recognition/core/passes/each_reading.h"
+#include "engine/recognition/langpack/probability_tree.h"
+
+namespace zelk {
+namespace {
+
+constexpr std::size_t longest_icon = 4;  // in the characters that it is read as
+
+// How far a character is from the nearest that either of the two main classifiers knows. The more lenient one counts:
+// each finds the print of some typefaces strange.
+int strangeness(const CLUMPGRP& group) {
+  int nearest = reject_distance;
+  for (const CLASSIFIER_NAME classifier : {CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC}) {
+    const CLASS_CH* answer = group.first_choice_of(classifier);
+    if (answer) nearest = std::min<int>(nearest, answer->distance);
+  }
+  return nearest;
+}
+
+bool is_character(const GRPNCH& pair) { return ChrUIsAlNum(pair.choice->get_ch()); }
+
+// That of nearly all characters in the words of the page. Nothing for a worn page, or one with few words.
+std::optional<int> strangest_of_clear_print(const POLY_BASE_ILIST& regions) {
+  constexpr std::size_t min_characters = 30;
+  constexpr double nearly_all = 0.98;
+  constexpr int worn = 15;  // screens and clean copies have 0 to 10, receipts and typescripts mostly 25 to 45
+  std::vector<int> values;
+  for_each_reading(regions, [&](const WORDGRP& word, const WORD_CH& reading) {
+    if (word.flag(WORDGRP_FLAGS::noise) || reading.string().size() < longest_icon) return;
+    for (const GRPNCH& pair : reading.pairs()) {
+      if (is_character(pair)) values.push_back(strangeness(*pair.group));
+    }
+  });
+  if (values.size() < min_characters) return std::nullopt;
+  const auto limit = values.begin() + static_cast<std::ptrdiff_t>(nearly_all * static_cast<double>(values.size() - 1));
+  std::ranges::nth_element(values, limit);
+  return *limit <= worn ? std::optional(*limit) : std::nullopt;
+}
+
+// The arrowhead of a list to choose from is half as high as wide, and all classifiers take it for a hyphen.
+bool is_arrowhead(const GRPNCH& pair) {
+  constexpr int least_height = 6;
+  constexpr double least_ink_of_hyphen = 0.65;  // of its box; arrowheads have 0.35 to 0.62, but so have worn dashes
+  const CLUMPGRP& group = *pair.group;
+  return pair.choice->is(u'-') && group.box.height() >= least_height &&
+         5 * group.box.height() >= 2 * group.box.width() && group.ink_share() < least_ink_of_hyphen;
+}
+
+// Any upright stroke may be a 1, an I or an l, and then none of them is likely.
+bool tells_nothing(const GRPNCH& pair) {
+  return is_character(pair) ? is_one_of(pair.choice->get_ch(), u"1Il") : !is_arrowhead(pair);
+}
+
+bool is_no_character(const GRPNCH& pair, int strangest_print, bool is_alone) {
+  constexpr double least_unlikelihood = 0.05;  // in nats; the "Ω" of a resistor is strange, but nothing else is like it
+  constexpr double least_doubt = 20;
+  constexpr double doubt_per_nat = 9;
+  if (is_arrowhead(pair)) return true;
+  const int doubt = strangeness(*pair.group) - strangest_print;
+  const double unlikelihood = -pair.choice->class_lp() / lp_per_nat;
+  // Where a 3 or a 0 may be a letter as well, neither is likely. But an icon that was cut up may resemble a letter in
+  // one of its pieces.
+  if (doubt <= 0 && (is_alone || ChrUIsDigit(pair.choice->get_ch()))) return false;
+  return unlikelihood >= least_unlikelihood && std::max(doubt, 0) + doubt_per_nat * unlikelihood > least_doubt;
+}
+
+bool may_be_icon(const WORD_CH& reading, int strangest_print) {
+  if (reading.string().size() > longest_icon) return false;
+  const auto pairs = reading.pairs();
+  const bool is_alone = std::ranges::count_if(pairs, is_character) == 1;
+  const auto is_corrected = [](const GRPNCH& pair) { return pair.choice->flag(CLASS_CH_FLAGS::corrected); };
+  const auto is_strange = [&](const GRPNCH& pair) {
+    return tells_nothing(pair) || is_no_character(pair, strangest_print, is_alone);
+  };
+  return !std::ranges::all_of(pairs, tells_nothing) && std::ranges::none_of(pairs, is_corrected) &&
+         std::ranges::all_of(pairs, is_strange);
+}
+
+// Text may hold strange characters, too, but has words close to them or on both sides of them.
+bool stands_apart(const I2BOX& icon, const std::vector<I2BOX>& words) {
+  constexpr double narrowest_gap = 0.6;     // in heights of the icon
+  constexpr double widest_gap_in_line = 3;  // in those of its longer side
+  double left = std::numeric_limits<double>::infinity();
+  double right = left;
+  for (const I2BOX& word : words) {
+    if (2 * icon.v_overlap(word) < std::min(icon.height(), word.height())) continue;
+    if (word.centre_x() < icon.centre_x()) {
+      left = std::min<double>(left, icon.left - word.right);
+    } else {
+      right = std::min<double>(right, word.left - icon.right);
+    }
+  }
+  return std::min(left, right) >= narrowest_gap * icon.height() &&
+         std::max(left, right) >= widest_gap_in_line * std::max(icon.width(), icon.height());
+}
+
+// The three bars of a menu's button are read as an equals sign and a dash.
+bool are_stacked(const I2BOX& bar, const I2BOX& other) {
+  const int tolerance = bar.width() / 8;
+  const int gap = -bar.v_overlap(other);
+  return std::abs(bar.left - other.left) <= tolerance && std::abs(bar.right - other.right) <= tolerance &&
+         2 * gap <= bar.width();
+}
+
+struct Signs {
+  std::vector<WORDGRP*> equals;
+  std::vector<WORDGRP*> dashes;
+
+  void add(WORDGRP& word, std::u16string_view text) {
+    if (text.size() != 1) return;
+    if (text[0] == u'=') equals.push_back(&word);
+    if (is_one_of(text[0], u"-–—")) dashes.push_back(&word);
+  }
+
+  void mark_stacks_as_noise() const {
+    for (WORDGRP* two_bars : equals) {
+      for (WORDGRP* bar : dashes) {
+        if (!are_stacked(two_bars->box, bar->box)) continue;
+        two_bars->set_flag(WORDGRP_FLAGS::noise);
+        bar->set_flag(WORDGRP_FLAGS::noise);
+      }
+    }
+  }
+};
+
+}  // namespace
+
+void mark_icons_as_noise(POLY_BASE_ILIST& regions) {
+  const std::optional<int> strangest_print = strangest_of_clear_print(regions);
+  if (!strangest_print) return;
+  std::vector<WORDGRP*> strange;
+  Signs signs;
+  std::vector<I2BOX> words;
+  for_each_reading(regions, [&](WORDGRP& word, const WORD_CH& reading) {
+    if (word.flag(WORDGRP_FLAGS::noise)) return;
+    signs.add(word, reading.string());
+    if (may_be_icon(reading, *strangest_print)) {
+      strange.push_back(&word);
+    } else {
+      words.push_back(word.box);
+    }
+  });
+  for (WORDGRP* word : strange) {
+    if (stands_apart(word->box, words)) word->set_flag(WORDGRP_FLAGS::noise);
+  }
+  signs.mark_stacks_as_noise();
+}
+
+}  // namespace zelk
