@@ -9,7 +9,6 @@
 #include "host/image/pixels.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
-#include "host/language/drawn_signs.h"
 #include "host/language/is_one_of.h"
 
 namespace zelk {
@@ -80,11 +79,12 @@ bool CLUMPGRP::pcc_is_sure_of(char16_t ch) const {
 bool CLUMPGRP::is_clear(char16_t ch) const {
   // The 1 of "26/312" has 17, and strokes that may as well be an I, an l or what is left of a 4 begin at 39.
   constexpr int max_distance = 30;
-  // The like of a third is a "½", and that of a "↑" a T. PCC answers those wherever it is in doubt.
+  // Their likes are "½", "00" and T, which PCC answers wherever it is in doubt. A dash beside dirt has 73 as a "←".
+  constexpr std::u16string_view rarer_than_their_likes = u"⅓⅔∞↑";
   constexpr int max_distance_of_rare = 75;
   const CLASS_CH* choice = first_choice_of(CLASSIFIER_NAME::PCC);
   return choice && choice->is(ch) &&
-         choice->distance < (is_one_of(ch, u"⅓⅔") || is_drawn_sign(ch) ? max_distance_of_rare : max_distance);
+         choice->distance < (is_one_of(ch, rarer_than_their_likes) ? max_distance_of_rare : max_distance);
 }
 
 bool CLUMPGRP::has_clear_mark(char16_t letter) const {
