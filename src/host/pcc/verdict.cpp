@@ -131,6 +131,17 @@ std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages, bool 
   return in_alphabet(LANGUAGES::english, code) ? 0 : prior_of_own_letter;
 }
 
+// In worn print, a "co" may look a little like an "∞", and a V like a "✓". Returns the highest logit that is left.
+int leave_out_unclear_signs(std::span<const int> signs, std::span<std::int16_t> logits, int highest) {
+  constexpr double min_clear = 0.98;
+  if (std::ranges::none_of(signs, [&](int sign) { return logits[sign] == highest; })) return highest;
+  double total = 0;
+  for (const std::int16_t logit : logits) total += odds_of(highest - logit);
+  if (min_clear * total <= 1) return highest;
+  for (const int sign : signs) logits[sign] = std::numeric_limits<std::int16_t>::min();
+  return std::ranges::max(logits);
+}
+
 }  // namespace
 
 std::u16string signs_for_money_of(const LanguageSet& languages) {
@@ -152,6 +163,7 @@ Admission admit(std::span<const CharacterClass> classes, const LanguageSet& lang
     ClassAdmission& entry = admission.classes.emplace_back();
     entry.is_guest = !is_admitted && is_guest_letter(language_set, code);
     entry.must_win = !is_always_admitted && is_rare_sign(code, languages);
+    if (!is_always_admitted && is_drawn_sign(code)) admission.drawn_signs.push_back(index);
     answers_of_shape[shape] += is_admitted || entry.is_guest;
     if (is_admitted) {
       entry.answered_as = index;
@@ -172,7 +184,8 @@ Verdict::Verdict(const Model& model, const Admission& admission, const Network::
   std::array<std::int16_t, widest_layer> outputs;
   const std::span logits(outputs.data(), classes_.size());
   model.network.run(pixel_sums, geometry, logits);
-  const int highest = add_priors(admission.priors.data(), logits.data(), static_cast<int>(logits.size()));
+  const int likeliest_logit = add_priors(admission.priors.data(), logits.data(), static_cast<int>(logits.size()));
+  const int highest = leave_out_unclear_signs(admission.drawn_signs, logits, likeliest_logit);
 
   // A character that is not admitted keeps its share, so that a second-best reading of it does not look sure.
   double total = 0;

@@ -23,6 +23,7 @@ struct ClassAdmission {
 struct Admission {
   std::vector<ClassAdmission> classes;
   std::vector<std::int16_t> priors;  // added to the classes' logits
+  std::vector<int> drawn_signs;      // the classes that are taken for unknown unless they are clear
 };
 
 // The "₺" of Turkish, and the like.

@@ -89,6 +89,28 @@ bool has_slashed_zeros(const POLY_BASE_ILIST& regions) {
   return found;
 }
 
+// As in "√3", "2♠", "♣K" and "↑12%". None stands within a word.
+bool may_stand_between(char16_t sign, char16_t before, char16_t after) {
+  const bool is_card = is_one_of(sign, u"♠♥♦♣");
+  if (ChrUIsAlpha(before)) return false;
+  if (ChrUIsDigit(before)) return is_card || is_one_of(sign, u"√★");
+  if (ChrUIsAlpha(after)) return sign == u'√' || (is_card && is_one_of(after, u"AKQJTDB"));
+  return !ChrUIsDigit(after) || is_card || is_one_of(sign, u"√↑↓");
+}
+
+void keep_sign_in_its_place(std::span<GRPNCH> pairs, std::size_t at, WORD_CH& reading) {
+  const char16_t sign = pairs[at].choice ? pairs[at].choice->get_ch() : null_char;
+  if (!is_drawn_sign(sign) ||
+      may_stand_between(sign, at > 0 ? char_at(pairs, at - 1) : null_char, char_at(pairs, at + 1)))
+    return;
+  const auto other = std::ranges::find_if(pairs[at].group->choices, [](const CLASS_CH& choice) {
+    return !choice.is_reject() && choice.length() == 1 && !is_drawn_sign(choice.get_ch());
+  });
+  if (!other) return;
+  const char16_t letter = other->get_ch();
+  read_as({&letter, 1}, pairs[at], reading);
+}
+
 // PCC alone knows these. To the other classifiers a "₺" is a poor 6 or b, and a number ends in a figure more often. A
 // "⅓" is a "½" to them, and the "Ø" of a diameter a 0: "Ø 45 mm" would be read as "0 45 mm".
 void keep_clear_signs(const POLY_BASE_ILIST& regions) {
@@ -104,6 +126,7 @@ void keep_clear_signs(const POLY_BASE_ILIST& regions) {
           !pairs[at].choice->is(sign))
         read_as({&sign, 1}, pairs[at], reading);
     }
+    for (std::size_t at = 0; at < pairs.size(); ++at) keep_sign_in_its_place(pairs, at, reading);
   });
 }
 
