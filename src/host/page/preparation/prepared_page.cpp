@@ -235,14 +235,14 @@ class Preparation {
       threshold_ = clearest_threshold(guess);
       find_ink();
     }
-    if (is_grey()) mend_worn_type(guess);
+    const bool is_half_clean = is_grey() && mend_worn_type(guess);
     if (std::optional<CImage> joined = with_dots_joined(draft_, *ink_)) {
       dot_matrix_ = true;
       page_ = raw = std::move(*joined);
       find_ink();
     }
     const int height = at_least_one(text_height_of(marks_to_measure()).value_or(guess));
-    const bool misjudged = !are_alike(guess, height);
+    const bool misjudged = is_half_clean || !are_alike(guess, height);
     // The dots of its rules would pass for a halftone.
     if (!is_grey()) {
       if (guarded(page_, {.text_height = height, .scope = Scope::page}, mend_grids, *ink_, height)) {
@@ -300,8 +300,8 @@ class Preparation {
   // up, fill or drown in specks, or pass for the dots of a printer. Faded ones fall to pieces at the usual threshold.
   // Other pages are best as they are, so a remedy is kept only where far more of the marks look like characters under
   // it. In a blurred photograph it parts letters that run together, and then breaks them: there are more marks than
-  // before, where worn type has fewer.
-  void mend_worn_type(int guess) {
+  // before, where worn type has fewer. True if the page can be measured now, but must still be cleaned for its height.
+  bool mend_worn_type(int guess) {
     struct Remedy {
       Edges edges;
       int threshold;
@@ -320,17 +320,17 @@ class Preparation {
     if (are_alike(guess, height)) {
       const double least = enlargement_ > 1 ? 0 : enough;
       const double as_drafted = legibility(draft_, marks, options_.languages, {.least = least, .enough = enough});
-      if (as_drafted > enough) return;
+      if (as_drafted > enough) return false;
       // Print without any grain needs no remedy, and its threshold has just been chosen.
       if (enlargement_ > 1) {
         is_worn_ = as_drafted > 0;
-        return;
+        return false;
       }
     }
     CImage plain = flatten(unflattened_, height, Edges::plain);
     const CImage sharp = at_reading_size(with_edges(plain, height, Edges::sharp), height);
     const auto [as_it_is, marks_before] = trial_at(sharp, threshold_, {.enough = enough});
-    if (as_it_is == 0 || as_it_is > enough) return;
+    if (as_it_is == 0 || as_it_is > enough) return false;
     is_worn_ = true;
     double best = as_it_is;
     const Remedy* chosen = nullptr;
@@ -344,11 +344,17 @@ class Preparation {
       best = value;
       chosen = &remedy;
     }
-    if (!chosen) return;
+    if (!chosen) return false;
     edges_ = chosen->edges;
     threshold_ = chosen->threshold;
-    page_ = std::move(unflattened_);
-    clean(height);
+    if (are_alike(guess, height)) {
+      page_ = std::move(unflattened_);
+      clean(height);
+      return false;
+    }
+    page_ = flatten(unflattened_, height, edges_);
+    find_ink();
+    return true;
   }
 
   // Lets `clean` change the image, and undoes that wherever it took letters away. False if it had nothing to do.
