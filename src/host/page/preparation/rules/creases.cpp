@@ -56,6 +56,7 @@ bool crosses_letters(const ThinLine& line, const Components& rest, int text_heig
 // The ink of those that run from the top of the page to its foot.
 CImage creases_down(const CImage& page, int text_height) {
   CImage creases(page.size(), {}, 1);
+  if (!may_be_crossed(page, text_height, static_cast<int>(edge_reach * text_height))) return creases;
   const Ruling ruling(page, text_height);
   std::vector<const ThinLine*> lines;
   for (const ThinLine& line : ruling.lines) {

@@ -69,7 +69,8 @@ bool go_on(ThinLine& line, InkRow& row, int text_height) {
   return !line.is_lost(text_height);
 }
 
-std::vector<ThinLine> lines_down(const CImage& image, int text_height) {
+// Those that begin in the first `start_rows` rows.
+std::vector<ThinLine> lines_down(const CImage& image, int text_height, int start_rows) {
   using Lines = std::vector<std::unique_ptr<ThinLine>>;
   const RunTable table(image);
   std::vector<ThinLine> found;
@@ -79,7 +80,7 @@ std::vector<ThinLine> lines_down(const CImage& image, int text_height) {
   // The longest chooses first, since the stem of a letter may set out on a line too.
   const auto is_longer = [](const auto& a, const auto& b) { return a->size() > b->size(); };
   Lines open;
-  for (int y = table.top(); y < table.bottom(); ++y) {
+  for (int y = table.top(); y < table.bottom() && (y < start_rows || !open.empty()); ++y) {
     InkRow row(y, table.row(y), image.width());
     Lines grown;
     Lines waiting;
@@ -94,6 +95,7 @@ std::vector<ThinLine> lines_down(const CImage& image, int text_height) {
     open.clear();
     std::merge(std::move_iterator(waiting.begin()), std::move_iterator(waiting.end()),
                std::move_iterator(grown.begin()), std::move_iterator(grown.end()), std::back_inserter(open), is_longer);
+    if (y >= start_rows) continue;
     // Most strokes of letters end before the next line of text, and need not be followed.
     const std::span<const PixelRun> below = table.row(y + text_height);
     auto next = below.begin();
@@ -226,7 +228,7 @@ void ThinLine::settle_crossing(int row, const PixelRun& next) {
 }
 
 Ruling::Ruling(const CImage& image, int text_height)
-    : lines(lines_down(image, text_height)),
+    : lines(lines_down(image, text_height, image.height())),
       ink(image.size(), {}, 1),
       footholds(image.size(), {}, 1),
       passages(image.size(), {}, 1) {
@@ -236,6 +238,11 @@ Ruling::Ruling(const CImage& image, int text_height)
     line.paint_passages(passages);
     area |= line.box();
   }
+}
+
+bool may_be_crossed(const CImage& image, int text_height, int margin) {
+  return std::ranges::any_of(lines_down(image, text_height, margin + 1),
+                             [&](const ThinLine& line) { return line.box().bottom >= image.height() - margin; });
 }
 
 ThinLines::ThinLines(const CImage& page, int text_height)

@@ -106,6 +106,10 @@ struct Ruling {
   tagRECT area;
 };
 
+// Whether a line may run all the way down the image, but for `margin` rows at either end. This is quicker to tell than
+// where all its lines are.
+bool may_be_crossed(const CImage& image, int text_height, int margin);
+
 // All images and areas are those of the page itself; the lines of `level` run down its mirror image.
 struct ThinLines {
   ThinLines(const CImage& page, int text_height);
