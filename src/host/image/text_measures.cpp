@@ -36,10 +36,11 @@ void for_each_pair(std::span<const tagRECT> boxes, double gap_in_heights, Fit fi
     int index;
     auto operator<=>(const Place&) const = default;
   };
+  const auto band_of = [](int y) { return std::max(y, 0) / band_height; };
   std::vector<std::vector<Place>> bands;
   for (int i = 0; i < std::ssize(boxes); ++i) {
-    const std::size_t band = boxes[i].centre_y() / band_height;
-    if (band >= bands.size()) bands.resize(band + 1);
+    const int band = band_of(boxes[i].centre_y());
+    if (band >= std::ssize(bands)) bands.resize(band + 1);
     bands[band].push_back({boxes[i].left, i});
   }
   for (std::vector<Place>& band : bands) std::ranges::sort(band);
@@ -49,8 +50,8 @@ void for_each_pair(std::span<const tagRECT> boxes, double gap_in_heights, Fit fi
     if (box.height() < min_letter_size || box.height() > 4 * band_height) return;
     int reach = box.right + static_cast<int>(gap_in_heights * box.height());
     std::optional<int> nearest;
-    const int last = std::min<int>(box.bottom / band_height, std::ssize(bands) - 1);
-    for (int band = box.top / band_height; band <= last; ++band) {
+    const int last = std::min<int>(band_of(box.bottom), std::ssize(bands) - 1);
+    for (int band = band_of(box.top); band <= last; ++band) {
       auto other = std::ranges::lower_bound(bands[band], Place{box.centre_x() + 1, 0});
       for (; other != bands[band].end() && other->left <= reach; ++other) {
         const tagRECT& candidate = boxes[other->index];
