@@ -1,6 +1,7 @@
 #include "reader/mending/powers.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 #include <span>
 #include <string>
@@ -149,6 +150,30 @@ class Surroundings {
   const Power& power_;
 };
 
+// Powers lift the cap line of a formula, and its variables then pass for capitals: "f(x) = X³ − 2X²". Here they are
+// held against the other characters of their line.
+bool is_small_variable(std::span<const LETTER> letters, std::size_t at, const Power& power) {
+  constexpr std::u16string_view alike_in_both_cases = u"CKOPSUVWXZ";
+  constexpr std::u16string_view as_high_as_x = u"aemnruygpq";
+  constexpr std::u16string_view tall = u"0123456789bdfhklABDEFGHLMNRTY";
+  constexpr double min_difference = 0.2;  // in heights of a tall character; a small letter has 0.7 of it
+  const LETTER& variable = letters[at];
+  if (!is_one_of(variable.code, alike_in_both_cases)) return false;
+  std::size_t start = at;
+  while (start > 0 && !letters[start - 1].ends_line()) --start;
+  for (std::size_t other = start; other < letters.size(); ++other) {
+    const LETTER& letter = letters[other];
+    const bool is_raised = other >= power.start && other < power.end;
+    const int drop = variable.top - letter.top;
+    if (!is_raised && is_one_of(letter.code, tall) &&
+        std::abs(letter.bottom() - variable.bottom()) <= letter.height / 10)
+      return drop >= min_difference * letter.height;
+    if (is_one_of(letter.code, as_high_as_x)) return std::abs(drop) <= variable.height / 10;
+    if (letter.ends_line()) break;
+  }
+  return false;
+}
+
 }  // namespace
 
 void raise_powers(CLetterCont& container) {
@@ -156,6 +181,7 @@ void raise_powers(CLetterCont& container) {
   for (std::size_t base = 0; base + 1 < letters.size(); ++base) {
     const std::optional<Power> power = power_behind(letters, base);
     if (!power || !Surroundings(letters, base, *power).make_a_power()) continue;
+    if (is_small_variable(letters, base, *power)) container.read_as(ChrUConv2Lower(letters[base].code), letters[base]);
     for (LETTER& mark : letters.subspan(power->start, power->end - power->start))
       container.read_as(raised(mark.code), mark);
   }
