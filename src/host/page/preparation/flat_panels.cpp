@@ -124,6 +124,7 @@ class FlatPanels {
     level_grounds();
     find_light_pixels();
     find_words();
+    find_initials();
   }
 
   bool found() const { return std::ranges::any_of(grounds_, &FlatGround::holds_words); }
@@ -323,6 +324,35 @@ class FlatPanels {
       ground.holds_words = outer.holds_words;
       ground.letter_level = outer.letter_level;
       ground.unevenness = outer.unevenness;
+    }
+  }
+
+  // Dark initials on a disc. Paper is sought by squares, which leave the roundings of the disc as strokes: "I JD I".
+  void find_initials() {
+    struct Disc {
+      int filled = 0;
+      int highest_mark = 0;
+    };
+    std::vector<Disc> discs(grounds_.size());
+    for (int i = 0; i < holes_->size(); ++i) {
+      const GroundMark& mark = marks_[i];
+      if (mark.ground < 0) continue;
+      const Component& shape = (*holes_)[i];
+      discs[mark.ground].filled += shape.area;
+      if (mark.lightness < 0)
+        discs[mark.ground].highest_mark = std::max(discs[mark.ground].highest_mark, shape.box.height());
+    }
+    for (int i = 0; i < areas_.size(); ++i) {
+      FlatGround& ground = grounds_[i];
+      if (!ground.even || ground.holds_words) continue;
+      const auto& [filled, highest_mark] = discs[i];
+      const tagRECT& box = areas_[i].box;
+      const double density = static_cast<double>(areas_[i].area + filled) / static_cast<double>(box.area());
+      const bool is_round = 10 * std::abs(box.width() - box.height()) <= box.width() && density > 0.7 && density < 0.85;
+      const bool holds_letters = 2 * highest_mark >= text_height_ && 3 * highest_mark <= 2 * box.height();
+      if (!is_round || !holds_letters) continue;
+      ground.holds_words = true;
+      ground.letter_level = 2 * ground.level;  // so that black letters stay black
     }
   }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
@@ -68,6 +69,22 @@ TEST(FlatPanels, DarkPrintOnATintIsLeftAloneThoughJpegHasLeftALightRimAroundIt) 
   const PixelCounts before = ImageHistogram(page);
   lighten_flat_panels(page, panel_paper, figure_height);
   EXPECT_EQ(ImageHistogram(page), before);
+}
+
+TEST(FlatPanels, ADiscWithDarkInitialsBecomesPaperAndASquareDoesNot) {
+  constexpr int radius = 22;
+  for (const bool is_square : {false, true}) {
+    CImage page({100, 100}, {}, 8);
+    page.FillRect(nullptr, panel_paper);
+    for (int y = -radius; y < radius; ++y) {
+      const int reach = is_square ? radius : static_cast<int>(std::sqrt(radius * radius - y * y));
+      tint(page, {50 - reach, 50 + y, 50 + reach, 51 + y}, 120);
+    }
+    draw_h(page, 40, 44, 0);
+    draw_h(page, 51, 44, 0);
+    lighten_flat_panels(page, panel_paper, figure_height);
+    EXPECT_EQ(ink_marks(page), is_square ? 1 : 2);
+  }
 }
 
 TEST(FlatPanels, TheInkOfAnEngravingIsNoGround) {
