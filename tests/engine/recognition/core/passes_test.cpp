@@ -116,6 +116,13 @@ TEST(Capitals, StandHigherThanSmallLetters) {
     EXPECT_EQ(path_of(date).back(), fits_line ? u"mar" : u"Mar");
   }
 
+  for (const int top : {13, 20}) {
+    Lattice initials(u"As", {{0, 13, 9, 36}, {10, top, 19, 36}});
+    choose_first_choices(initials);
+    tell_capitals_by_height(initials.regions());
+    EXPECT_EQ(path_of(initials).back(), top == 13 ? u"AS" : u"As");
+  }
+
   Lattice low(u"και ΤΟ");
   choose_first_choices(low);
   tell_capitals_by_height(low.regions());

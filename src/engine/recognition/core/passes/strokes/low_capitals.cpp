@@ -22,6 +22,7 @@ namespace {
 // under "population" may cut off what does: they would become "(PPm)" and "PoPulation". So a Latin "P" can be lowered,
 // but no "p" is raised.
 constexpr std::u16string_view enlarged_small_letters = u"PВГЖЗИКЛМНОПРСТУХЦЧШЩЪЫЬЭЮЯЄЉЊЏΕΙΚΟΠΤΥΧ";
+constexpr std::u16string_view same_shape_letters = u"cmosuvwxz";
 constexpr std::u16string_view x_high_letters = u"aemnruагежзиклмнопрстухцчшщъыьэюяєљњџαγεηικμνοπρσςτυχω";
 
 // The box of a letter that is surely x-high. Where letters touch or lean into each other, that of the "е" in "Медведев"
@@ -71,13 +72,28 @@ bool is_in_low_capitals(std::span<const GRPNCH> pairs, const I2BOX& before) {
 
 // In a text as short as "12 Mar" the figures and the capital pass for x-high, and the small letters for too low.
 bool is_capital_of_short_text(std::span<const GRPNCH> pairs, std::size_t at) {
-  constexpr std::u16string_view same_shape_letters = u"cmosuvwxz";
   const auto is_x_high = [](const GRPNCH& pair) { return pair.choice && pair.choice->is_any_of(x_high_letters); };
   const std::span<const GRPNCH> rest = pairs.subspan(at + 1);
   return at == 0 && pairs[at].choice->is_any_of(same_shape_letters) && std::ranges::any_of(rest, is_x_high) &&
          std::ranges::all_of(rest, [&](const GRPNCH& pair) {
            return !is_x_high(pair) || pair.choice->flag(CLASS_CH_FLAGS::bad_sublines);
          });
+}
+
+// The "s" of "As" where it stands for the initials of a name. They have no other letters beside them that would show
+// how high a small one is, but are all of one height.
+bool is_small_among_initials(std::span<const GRPNCH> pairs, std::size_t at) {
+  constexpr std::size_t most_initials = 3;
+  constexpr double max_difference = 0.08;  // in heights
+  if (pairs.size() > most_initials || !pairs[at].choice->is_any_of(same_shape_letters)) return false;
+  const I2BOX& box = pairs[at].group->box;
+  const auto is_level_capital = [&](const GRPNCH& pair) {
+    if (!pair.group || !pair.choice || !ChrUIsUpper(pair.choice->get_ch())) return false;
+    const double tolerance = max_difference * pair.group->box.height();
+    return std::abs(pair.group->box.top - box.top) <= tolerance &&
+           std::abs(pair.group->box.bottom - box.bottom) <= tolerance;
+  };
+  return std::ranges::any_of(pairs, is_level_capital);
 }
 
 // The same letter in the other case, if its height beside that one says that it is that.
@@ -91,6 +107,7 @@ std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   if (!group || !choice || choice->length() != 1) return std::nullopt;
   const char16_t letter = choice->get_ch();
   const char16_t capital = ChrUConv2Upper(letter);
+  if (is_small_among_initials(pairs, at)) return capital;
   // An italic "д" is as tall as its capital, but has no feet.
   const bool may_have_feet = letter == u'д';
   if (letter == u'p' ||
