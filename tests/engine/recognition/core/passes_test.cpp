@@ -129,6 +129,20 @@ TEST(Capitals, StandHigherThanSmallLetters) {
   EXPECT_EQ(path_of(low).back(), u"το");
 }
 
+TEST(Capitals, StandAloneAndHigherThanTheTextOfThePage) {
+  for (const int top : {10, 20}) {
+    Lattice text(u"summer");
+    choose_first_choices(text);
+    text.region().para()[0].reading->source = WordSource::SYS_DICT;
+    Lattice grade(u"s", {{0, top, 9, 30}});
+    choose_first_choices(grade);
+    POLY_BASE_ILIST regions = text.regions();
+    regions.push_back(&grade.region());
+    tell_capitals_by_height(regions);
+    EXPECT_EQ(path_of(grade).back(), top == 10 ? u"S" : u"s");
+  }
+}
+
 TEST(DisputedShapes, AreToldByTheTailOfARing) {
   const I2BOX tail{12, 26, 15, 30};
   const I2BOX next{18, 10, 28, 30};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -11,6 +12,7 @@
 #include "engine/model/clump/clump.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/base/median.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
@@ -126,9 +128,45 @@ std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   return begins_word && rise >= lowest_capital && rise <= highest_capital ? std::optional(capital) : std::nullopt;
 }
 
+// Of the small letters without ascenders in the words of the page. Nothing if there are few.
+std::optional<int> usual_x_height(const POLY_BASE_ILIST& regions) {
+  constexpr std::size_t min_letters = 5;
+  std::vector<int> heights;
+  for_each_reading(regions, [&](const WORDGRP&, const WORD_CH& reading) {
+    if (!is_listed_word(reading)) return;
+    for (const GRPNCH& pair : reading.pairs()) {
+      if (pair.choice->is_any_of(x_high_letters)) heights.push_back(pair.group->box.height());
+    }
+  });
+  return heights.size() < min_letters ? std::nullopt : std::optional(median_of(std::move(heights)));
+}
+
+// A size, a grade or an initial that has its line for itself has nothing beside it that would show its height. It is a
+// small letter only if it is as low as those of the text.
+void raise_lone_letters(const POLY_BASE_ILIST& regions) {
+  constexpr double highest_small_letter = 1.2;  // in x-heights of the text
+  constexpr double highest_with_accent = 1.6;
+  const std::optional<int> x_height = usual_x_height(regions);
+  if (!x_height) return;
+  std::map<const TEXT_LINE*, int> words_in_line;
+  for_each_reading(regions, [&](const WORDGRP& word, const WORD_CH&) { ++words_in_line[word.first_break->line]; });
+  for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
+    if (reading.grp_count() != 1 || words_in_line[word.first_break->line] != 1) return;
+    GRPNCH& pair = reading.pairs()[0];
+    const char16_t letter = char_of(pair);
+    const InternalChar form = U2I(letter);
+    // A large "o" is more often a zero, which is told later.
+    if (!ChrUIsLower(letter) || letter == u'o' || !is_one_of(form.base, same_shape_letters)) return;
+    const double limit = form.accent == AccentMark::none ? highest_small_letter : highest_with_accent;
+    const char16_t capital = ChrUConv2Upper(letter);
+    if (pair.group->box.height() > limit * *x_height) read_as({&capital, 1}, pair, reading);
+  });
+}
+
 }  // namespace
 
 void tell_capitals_by_height(const POLY_BASE_ILIST& regions) {
+  raise_lone_letters(regions);
   std::optional<I2BOX> before;  // an x-high letter of the word before
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
