@@ -1,6 +1,7 @@
 // Judges each mark at the start of a line by its shape, its place and the letters that it was read as.
 #include "engine/postprocess/letters/bullet_candidates.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdlib>
 #include <string_view>
@@ -75,6 +76,7 @@ class BulletJudge {
   BulletRejection judge_reading(const BulletCandidate& candidate) const {
     const LETTER& first = letters_[candidate.first_letter];
     if (is_too_close(candidate)) return too_close_to_text;
+    if (candidate.shape == BulletShape::dash && is_under_equals_sign(candidate.box)) return before_symbol;
     if (letters_.in_table(candidate.first_letter)) return in_table;
     if (candidate.box.top > first.baseline) return below_baseline;
     if (candidate.letter_count == 1) return judge_single_letter(first, *text_after(candidate.first_letter));
@@ -190,6 +192,16 @@ class BulletJudge {
                        (gap <= very_close_gap && candidate.fill < very_solid_fill);
     const bool read_as_bullet = candidate.letter_count == 1 && letters_[candidate.first_letter].code == bullet_code;
     return close && !(read_as_bullet && gap + bullet_allowance > limits_.min_gap);
+  }
+
+  // As the third of the bars that stand for a menu.
+  bool is_under_equals_sign(const tagRECT& dash) const {
+    const int tolerance = dash.width() / 8;
+    return std::ranges::any_of(letters_.all(), [&](const LETTER& letter) {
+      const int gap = dash.top - letter.bottom();
+      return letter.code == u'=' && std::abs(letter.left - dash.left) <= tolerance &&
+             std::abs(letter.right() - dash.right) <= tolerance && gap >= 0 && 2 * gap <= dash.width();
+    });
   }
 
   static BulletRejection judge_single_letter(const LETTER& letter, const LETTER& next) {

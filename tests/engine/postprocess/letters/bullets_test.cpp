@@ -97,6 +97,20 @@ TEST_F(Bullets, AreNotMadeOfMarksBeyondARule) {
   EXPECT_EQ(text(), "item\nitem\nitem\n");
 }
 
+TEST_F(Bullets, AreNotMadeOfTheThirdBarOfAnIcon) {
+  type(100, 100, u"= Home");
+  page.GetText()[0].set_rect({100, 78, 136, 94});
+  for (const int baseline : {200, 300}) type(160, baseline, u"item");
+  for (const int top : {100, 186, 286}) {
+    CLUMP* previous = root.clumps.back();
+    CLUMP* dash = root.clumps.emplace_back(root.add_child(test::rectangle_outline({100, top, 136, top + 6})));
+    dash->make_clumpgrp();
+    if (previous) previous->single_group()->set_end(dash);
+  }
+  EXPECT_EQ(run(), 2);
+  EXPECT_EQ(text(), "= Home\n- item\n- item\n");
+}
+
 TEST_F(Bullets, AreKnownByTheirCodeWithoutRegions) {
   type(100, 100, u"\u2022 item \u2022");
   type(100, 200, u"o alone");
