@@ -21,6 +21,13 @@ std::string read_amid_prose(std::u16string_view text, const PageDesign& design) 
   return to_utf8(text_of(*page));
 }
 
+ImageSize size_at(int dpi, const CImage& print) {
+  const auto scaled = [&](int length) {
+    return static_cast<int>(std::lround(1.0 * length * dpi / print.resolution().x));
+  };
+  return {scaled(print.width()), scaled(print.height())};
+}
+
 TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
   const struct {
     const char* what;
@@ -908,21 +915,33 @@ TEST(ExactText, ASmallLineCloseUnderAHugePriceIsNotLost) {
 
 // The letters are some ten pixels high, and "summary.txt" would be read as "summary.ba" or "summarytxt".
 TEST(ExactText, SmallPrintOfAScreenIsReadInFull) {
-  constexpr double screen_dpi = 90;
+  constexpr int screen_dpi = 90;
   const std::u16string_view text =
       u"The command makes a link to a common file, which summary.txt then names. Each time a window is closed, its "
       u"place\n"
       u"is kept, and the current tab comes first again. Summer time comes from the time zone of your home country.";
   for (const std::string_view font : {sans, "DejaVuSans"}) {
     const CImage print = grey_scan(render_page(text, {.font = std::string(font), .points = 10}));
-    const auto on_screen = [&](int length) {
-      return static_cast<int>(std::lround(length * screen_dpi / print.resolution().x));
-    };
-    const std::unique_ptr<CPage> page =
-        load(scale_smoothly(print, {on_screen(print.width()), on_screen(print.height())}));
+    const std::unique_ptr<CPage> page = load(scale_smoothly(print, size_at(screen_dpi, print)));
     ASSERT_EQ(run_steps(*page), RECERR::ok);
     EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text) + "\n") << font;
   }
+}
+
+// The points are far paler than the figures, and their sums would read "5.960 42" and ".878.67".
+TEST(ExactText, BlurredSmallPrintKeepsThePointsOfItsSums) {
+  const CImage print =
+      grey_scan(render_page(u"The rent of 5,960.42 was paid on 28.2.2023, and 252.60 came back.\n"
+                            u"Of the other sums, 8,918.22 and 39.84 are new, 226.93 and 78.36 are old.\n"
+                            u"We owe 85,606.76 for the garden, 7.92 for paper, and -878.67 for postage.",
+                            {.font = sans, .points = 10}));
+  const std::unique_ptr<CPage> page =
+      load(scale_smoothly(scale_smoothly(print, size_at(60, print)), size_at(90, print)));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  const std::string text = to_utf8(text_of(*page));
+  for (const std::string_view sum :
+       {"5,960.42", "28.2.2023", "252.60", "8,918.22", "39.84", "226.93", "78.36", "85,606.76", "7.92", "-878.67"})
+    EXPECT_THAT(text, testing::HasSubstr(sum));
 }
 
 TEST(ExactText, PointsBesideAnFAreNotLost) {

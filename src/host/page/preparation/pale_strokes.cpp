@@ -19,8 +19,7 @@ namespace {
 constexpr int lightest_threshold = 208;
 constexpr int step = 13;
 
-// Of the pale pixels to the dark ones. The blurred edges of even print make 0.03 to 0.18, and thermal print has 0.2 to
-// 0.5.
+// The blurred edges of even print make 0.03 to 0.18, and thermal print has 0.2 to 0.5.
 constexpr double min_pale_share = 0.21;
 
 // A pale stroke joins darker ones. What comes up without dark ink is a scrap of a grey rule or the grain of paper, and
@@ -74,13 +73,15 @@ int counters(const CImage& ink, int text_height) {
 
 }  // namespace
 
-bool has_pale_strokes(const CImage& flattened) {
+double pale_share(const CImage& flattened) {
   const PixelCounts counts = sampled_histogram(flattened);
   const auto ink_end = counts.begin() + ink_threshold;
   const double dark = std::accumulate(counts.begin(), ink_end, 0.0);
   const double pale = std::accumulate(ink_end, counts.begin() + lightest_threshold, 0.0);
-  return pale > min_pale_share * dark;
+  return pale / std::max(dark, 1.0);
 }
+
+bool has_pale_strokes(const CImage& flattened) { return pale_share(flattened) > min_pale_share; }
 
 int threshold_for(const CImage& flattened, int text_height) {
   if (!has_pale_strokes(flattened)) return ink_threshold;

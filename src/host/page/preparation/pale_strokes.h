@@ -5,6 +5,9 @@
 
 namespace zelk {
 
+// Of the pixels too pale to be ink to those that are dark enough.
+double pale_share(const CImage& flattened);
+
 // As thermal print has, and even print has not.
 bool has_pale_strokes(const CImage& flattened);
 

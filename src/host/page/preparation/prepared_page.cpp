@@ -185,26 +185,26 @@ class Preparation {
     return is_small && !has_grain(unflattened_, at_least_one(*height)) ? height : std::nullopt;
   }
 
-  // At which threshold the most letters look like characters. The hairlines of small print are paler than its stems,
-  // and the counters of a bold copy darker than its paper, so it differs from page to page.
-  int clearest_threshold(int text_height) const {
-    struct Candidate {
-      int threshold;
-      double min_gain;
-    };
-    // A darker threshold cuts off the tails of commas, and clear print would gain up to 1.13 by it.
-    constexpr Candidate others[] = {{169, 1.05}, {182, 1.05}, {143, 1.2}, {130, 1.2}, {117, 1.2}};
+  // The hairlines, points and commas of small print are paler than its stems, and the usual threshold may cut them off.
+  // In a bold copy the gaps between the letters are darker than the paper, and only a dark threshold parts them.
+  // Blurred letters, too, stand alone more often at a dark one, but there they break.
+  int threshold_of_small_print(int text_height) const {
+    // Bold copies have up to 0.36. Above 0.4, scans and screenshots are read best at a light threshold.
+    constexpr double min_pale_share_of_blurred_print = 0.39;
+    constexpr int for_blurred_print = 182;
+    if (pale_share(page_) >= min_pale_share_of_blurred_print) return for_blurred_print;
     const auto clearness = [&](int threshold, double least) {
       const CImage ink = ImageCutThreshold(page_, threshold);
       std::vector<tagRECT> letters = letter_boxes(mark_boxes(Components(ink), enlargement_));
       std::erase_if(letters, [&](const tagRECT& letter) { return 2 * letter.height() < text_height; });
       return legibility(ink, letters, options_.languages, {.least = least});
     };
-    const double usual = clearness(ink_threshold, 0);
+    // Less than this tells nothing, and at a needlessly light threshold the comma of "9,890" runs into the figures.
+    constexpr double min_gain = 1.08;
     int clearest = ink_threshold;
-    double highest = usual;
-    for (const auto& [threshold, min_gain] : others) {
-      const double least = std::max(highest, min_gain * usual);
+    double highest = clearness(clearest, 0);
+    for (const int threshold : {169, 143, 117}) {
+      const double least = min_gain * highest;
       const double value = clearness(threshold, least);
       if (value <= least) continue;
       highest = value;
@@ -232,7 +232,7 @@ class Preparation {
       guess = enlarge_small_print(*height);
       raw = page_;
       clean(guess);
-      threshold_ = clearest_threshold(guess);
+      threshold_ = threshold_of_small_print(guess);
       find_ink();
     }
     const bool is_half_clean = is_grey() && mend_worn_type(guess);
