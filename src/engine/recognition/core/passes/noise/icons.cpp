@@ -133,25 +133,47 @@ struct Signs {
   }
 };
 
+struct RegionWords {
+  std::vector<WORDGRP*> strange;
+  std::vector<I2BOX> others;
+  bool hold_text = false;
+
+  // Letters that run askew across the page, or a drawing. Without its strangest marks, the rest would pass for text.
+  bool are_of_drawing() const { return !hold_text && others.size() > 1; }
+};
+
+RegionWords words_of(POLY_REGN& region, int strangest_print, Signs& signs) {
+  RegionWords words;
+  POLY_BASE_ILIST regions;
+  regions.push_back(&region);
+  for_each_reading(regions, [&](WORDGRP& word, const WORD_CH& reading) {
+    if (word.flag(WORDGRP_FLAGS::noise)) return;
+    signs.add(word, reading.string());
+    if (may_be_icon(reading, strangest_print)) {
+      words.strange.push_back(&word);
+    } else {
+      words.others.push_back(word.box);
+      words.hold_text = words.hold_text || reading.string().size() > longest_icon || is_listed_word(reading);
+    }
+  });
+  return words;
+}
+
 }  // namespace
 
 void mark_icons_as_noise(POLY_BASE_ILIST& regions) {
   const std::optional<int> strangest_print = strangest_of_clear_print(regions);
   if (!strangest_print) return;
   std::vector<WORDGRP*> strange;
+  std::vector<I2BOX> others;
   Signs signs;
-  std::vector<I2BOX> words;
-  for_each_reading(regions, [&](WORDGRP& word, const WORD_CH& reading) {
-    if (word.flag(WORDGRP_FLAGS::noise)) return;
-    signs.add(word, reading.string());
-    if (may_be_icon(reading, *strangest_print)) {
-      strange.push_back(&word);
-    } else {
-      words.push_back(word.box);
-    }
-  });
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    const RegionWords words = words_of(region, *strangest_print, signs);
+    others.insert(others.end(), words.others.begin(), words.others.end());
+    if (!words.are_of_drawing()) strange.insert(strange.end(), words.strange.begin(), words.strange.end());
+  }
   for (WORDGRP* word : strange) {
-    if (stands_apart(word->box, words)) word->set_flag(WORDGRP_FLAGS::noise);
+    if (stands_apart(word->box, others)) word->set_flag(WORDGRP_FLAGS::noise);
   }
   signs.mark_stacks_as_noise();
 }
