@@ -124,7 +124,8 @@ class Preparation {
     if (!is_grey() && text_height) bridge_broken_hairlines(page_, *ink_, *text_height);
 
     const int tagged_dpi = std::max(input_resolution_.x, input_resolution_.y);
-    ScaleEvidence evidence{size, bilevel_input_, tagged_dpi, options_.dpi, text_height, small_print_height(marks)};
+    ScaleEvidence evidence{size,         bilevel_input_, tagged_dpi,
+                           options_.dpi, text_height,    height_of_smallest_letters(marks)};
     if (enlargement_ > 1) evidence = before_enlargement(evidence, enlargement_);
     const PageScale scale = choose_scale(evidence);
     const double factor = scale.factor / enlargement_;
@@ -171,6 +172,19 @@ class Preparation {
   const std::vector<tagRECT>& marks_to_measure() {
     if (!marks_) marks_ = without_marks_of_pictures(mark_boxes(*ink_, enlargement_), unflattened_);
     return *marks_;
+  }
+
+  // The crumbs of a hatching stand in rows as small print does, and a table would be enlarged for them.
+  std::optional<double> height_of_smallest_letters(const std::vector<tagRECT>& marks) const {
+    constexpr double min_known_share = 0.12;  // crumbs have up to 0.08, and blurred letters 0.18 and more
+    constexpr double highest_crumb = 10;
+    const std::optional<double> height = small_print_height(marks);
+    if (!height || bilevel_input_ || *height > highest_crumb) return height;
+    std::vector<tagRECT> smallest = marks;
+    std::erase_if(smallest,
+                  [&](const tagRECT& mark) { return mark.height() > *height || 2 * mark.height() < *height; });
+    const auto known = std::ranges::count(are_known_letters(draft_, smallest, options_.languages), true);
+    return known >= min_known_share * static_cast<double>(smallest.size()) ? height : std::nullopt;
   }
 
   // Most steps are made for letters of 15 pixels and more. In smaller ones they fill the counters and break hairlines,
