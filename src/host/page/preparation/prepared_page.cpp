@@ -201,28 +201,32 @@ class Preparation {
 
   // The hairlines, points and commas of small print are paler than its stems, and the usual threshold may cut them off.
   // In a bold copy the gaps between the letters are darker than the paper, and only a dark threshold parts them.
-  // Blurred letters, too, stand alone more often at a dark one, but there they break.
+  // Blurred letters, too, stand alone more often at a dark one, but there they break, and commas lose their tails.
   int threshold_of_small_print(int text_height) const {
-    // Bold copies have up to 0.36. Above 0.4, scans and screenshots are read best at a light threshold.
+    // Found on 200 scans and screenshots. Clear print lies between the two.
+    constexpr double max_pale_share_of_bold_copies = 0.33;
     constexpr double min_pale_share_of_blurred_print = 0.39;
     constexpr int for_blurred_print = 182;
-    if (pale_share(page_) >= min_pale_share_of_blurred_print) return for_blurred_print;
-    const auto clearness = [&](int threshold, double least) {
+    const double paleness = pale_share(page_);
+    if (paleness >= min_pale_share_of_blurred_print) return for_blurred_print;
+    int clearest = ink_threshold;
+    double highest = 0;
+    const auto try_threshold = [&](int threshold, double min_gain) {
       const CImage ink = ImageCutThreshold(page_, threshold);
       std::vector<tagRECT> letters = letter_boxes(mark_boxes(Components(ink), enlargement_));
       std::erase_if(letters, [&](const tagRECT& letter) { return 2 * letter.height() < text_height; });
-      return legibility(ink, letters, options_.languages, {.least = least});
-    };
-    // Less than this tells nothing, and at a needlessly light threshold the comma of "9,890" runs into the figures.
-    constexpr double min_gain = 1.08;
-    int clearest = ink_threshold;
-    double highest = clearness(clearest, 0);
-    for (const int threshold : {169, 143, 117}) {
       const double least = min_gain * highest;
-      const double value = clearness(threshold, least);
-      if (value <= least) continue;
+      const double value = legibility(ink, letters, options_.languages, {.least = least});
+      if (value <= least) return;
       highest = value;
       clearest = threshold;
+    };
+    try_threshold(ink_threshold, 1);
+    // With less to gain, the comma of "9,890" would run into the figures.
+    try_threshold(169, 1.08);
+    if (paleness < max_pale_share_of_bold_copies) {
+      try_threshold(143, 1.03);
+      try_threshold(117, 1.16);
     }
     return clearest;
   }
