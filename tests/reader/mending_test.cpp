@@ -9,6 +9,7 @@
 #include "reader/mending/faded_commas.h"
 #include "reader/mending/footnote_figures.h"
 #include "reader/mending/gap_specks.h"
+#include "reader/mending/look_alikes/look_alikes.h"
 #include "reader/mending/powers.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
@@ -39,6 +40,26 @@ LETTER letter_at(char16_t code, const tagRECT& box) {
   letter.code = code;
   letter.error = LETTER::suspect_word_bit;
   return letter;
+}
+
+// Here each I and O is as high as a capital, and surely read.
+TEST(Mending, LookAlikesOfLongWordsGoByTheDictionary) {
+  for (const auto& [set, expected] : {std::pair(u"accOrding to the Ioans that"sv, "according to the loans that\n"sv),
+                                      {u"when GObject is read"sv, "when GObject is read\n"sv}}) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (int left = 0; const char16_t code : set) {
+      const bool is_high = ChrUIsUpper(code) || std::u16string_view(u"bdhklt").find(code) != std::u16string_view::npos;
+      LETTER letter = letter_at(code, {left, is_high ? 0 : 10, left + (is_high ? 22 : 16), 30});
+      letter.size = 40;
+      letter.clear_reading = code;
+      letters.AddLetter(letter);
+      left += 26;
+    }
+    letters.AddLineEnd();
+    judge_look_alikes(letters, {*language_from_code("eng")}, nullptr, nullptr);
+    EXPECT_EQ(printed(page), expected);
+  }
 }
 
 TEST(Mending, ClosesUpTheSpacesInsideQuotes) {

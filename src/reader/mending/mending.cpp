@@ -32,7 +32,8 @@ std::vector<PrintedWord> words_of(const ReadText& text) { return words_of(text.l
 
 const Correction<ReadText> corrections[] = {
     // An O or a zero? An I, an l or a 1? All that follows goes by which characters are figures.
-    {"judge_look_alikes", [](ReadText& text) { judge_look_alikes(text.letters, text.grey, text.bilevel); }},
+    {"judge_look_alikes",
+     [](ReadText& text) { judge_look_alikes(text.letters, text.languages, text.grey, text.bilevel); }},
     // Which letters make a word?
     {"join_drop_capitals", [](ReadText& text) { join_drop_capitals(text.letters); }},
     // A point, a comma or nothing?

@@ -11,6 +11,7 @@
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
 #include "host/services/files.h"
+#include "reader/mending/listed_words.h"
 #include "reader/mending/look_alikes/print_measures.h"
 #include "reader/mending/look_alikes/print_witness.h"
 #include "reader/mending/look_alikes/text_witness.h"
@@ -25,10 +26,14 @@ DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 3.5};
 // "I48.0" for "148.0".
 DOUBLE_THRESHOLD look_alikes_sure_text_of_code{"look_alikes_sure_text_of_code", 7};
 
+// Those that resemble nothing else.
+std::ptrdiff_t clear_small_letters(std::u16string_view word) {
+  return std::ranges::count_if(word,
+                               [](char16_t c) { return ChrUIsLower(c) && look_alikes_of(latin_twin(c)).empty(); });
+}
+
 double sure_text_at(std::u16string_view text, std::size_t place) {
-  const auto is_small = [](char16_t ch) { return ChrUIsLower(ch) && look_alikes_of(latin_twin(ch)).empty(); };
-  const bool has_small_letter = std::ranges::any_of(word_around(text, place), is_small);
-  return has_small_letter ? look_alikes_sure_text : look_alikes_sure_text_of_code;
+  return clear_small_letters(word_around(text, place)) > 0 ? look_alikes_sure_text : look_alikes_sure_text_of_code;
 }
 
 // Whether that ring may be an o behind figures, as in "1o de maio" and "2ο", the Greek for "2nd". To the text these are
@@ -71,6 +76,29 @@ char16_t in_alphabet_around(std::u16string_view text, std::size_t at, char16_t r
   return look_alike_in(main_alphabet(std::ranges::any_of(line, ChrUIsAlpha) ? line : text), reading);
 }
 
+bool is_listed_with(std::size_t reading, const Doubt& doubt, std::u16string_view text, const LanguageSet& languages) {
+  const std::u16string_view around = word_around(text, doubt.index);
+  std::u16string word(around);
+  word[doubt.index - (around.data() - text.data())] = in_alphabet_around(text, doubt.index, doubt.kind[reading]);
+  if (std::ranges::any_of(word.substr(1), ChrUIsUpper)) return false;
+  const EntryFlag spelling = ChrUIsUpper(word.front()) ? EntryFlag::capitalised : EntryFlag::lower_case;
+  return std::ranges::any_of(languages.list(),
+                             [&](LANGUAGES language) { return spellings_of(word, language).has(spelling); });
+}
+
+// Where the text calls for another character than was read, and only one of them makes a word, that one is right. The
+// o of a worn "according" may be as large as a capital, and a rare name may teach the text that "Ioans" is likelier
+// than "loans". Words as short as "Ox" and "Is" turn up by chance.
+std::optional<std::size_t> reading_by_dictionary(const Doubt& doubt, std::u16string_view text,
+                                                 const LanguageSet& languages) {
+  constexpr int fewest_clear_letters = 3;
+  const std::size_t other = likeliest(doubt.by_text);
+  if (other == doubt.read || clear_small_letters(word_around(text, doubt.index)) < fewest_clear_letters) return {};
+  const bool is_word = is_listed_with(doubt.read, doubt, text, languages);
+  if (is_word == is_listed_with(other, doubt, text, languages)) return {};
+  return is_word ? doubt.read : other;
+}
+
 }  // namespace
 
 std::vector<Doubt> find_doubts(std::span<const LETTER> letters, std::u16string_view text) {
@@ -89,7 +117,8 @@ std::vector<Doubt> find_doubts(std::span<const LETTER> letters, std::u16string_v
   return doubts;
 }
 
-void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage* bilevel) {
+void judge_look_alikes(CLetterCont& container, const LanguageSet& languages, const CImage* grey,
+                       const CImage* bilevel) {
   const PrintWitness* witness = witness_in_data_folder<PrintWitness>();
   if (!witness) return;
   const std::span<LETTER> letters = container.GetText();
@@ -97,7 +126,11 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
   std::vector<Doubt> doubts = find_doubts(letters, text);
   const PrintMeasures measures_of = print_measures(letters, doubts, grey, bilevel);
   for (Doubt& doubt : doubts) {
-    if (odds_of(doubt.read, doubt.by_text) <= sure_text_at(text, doubt.index)) {
+    if (const std::optional<std::size_t> reading = reading_by_dictionary(doubt, text, languages)) {
+      constexpr float surely_not = -20;
+      doubt.by_both.fill(surely_not);
+      doubt.by_both[*reading] = 0;
+    } else if (odds_of(doubt.read, doubt.by_text) <= sure_text_at(text, doubt.index)) {
       const std::vector<float> inputs = print_inputs(measures_of(doubt), doubt.by_text, text, doubt.index);
       const std::optional<Likelihoods> by_both = witness->by_both(doubt.kind, doubt.by_text, inputs);
       if (!by_both) return warn_damaged_data_file(data_path(PrintWitness::file_name));
