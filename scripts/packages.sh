@@ -14,6 +14,7 @@ training_packages=(fonts-texgyre fonts-cmu fonts-oldstandard fonts-ebgaramond fo
   fonts-goudybookletter fonts-fanwood fonts-stix fonts-courier-prime fonts-pc fonts-dotgothic16 fonts-terminus
   texlive-fonts-extra fortunes-de fortunes-es scowl wamerican wbritish wfrench wngerman wspanish
   aspell aspell-{es,cs,sk,sl,hr,ro,el,ru,et,lv} hunspell-{tr,sr,hu,lt} python3.11-doc
+  libpython3.11-stdlib perl-modules-5.36 iso-codes
   witalian wportuguese wbrazilian wdutch wcatalan wdanish wswedish wnorwegian wpolish wbulgarian wukrainian
   libreoffice-l10n-{bg,ca,cs,da,de,el,es,et,fi,fr,hr,hu,it,lt,lv,nb,nl,pl,pt,pt-br,ro,ru,sk,sl,sr,sv,tr,uk}
   libreoffice-help-{fi,hu})

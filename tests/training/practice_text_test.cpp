@@ -46,7 +46,8 @@ TEST(TokenPatterns, EveryPatternIsFilledIn) {
 // A misspelt field or an open brace throws.
 TEST(PatternGrammar, EveryPatternOfThePrintIsFilledIn) {
   PatternGrammar grammar;
-  for (const char* const words : {"word", "short word", "Word", "WORD", "Name", "NAME", "joinedName"})
+  for (const char* const words :
+       {"word", "short word", "Word", "WORD", "Name", "NAME", "joinedName", "region", "region code"})
     grammar.add(words, u"tide");
   for (const PatternTopic& field : pattern_fields())
     for (const auto pattern : std::views::split(field.patterns, u'\n'))

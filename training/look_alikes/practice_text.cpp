@@ -30,8 +30,16 @@ constexpr std::string_view catalogues[] = {"basctl", "chart", "cnr", "cui", "dba
 constexpr std::string_view prose_folders[] = {"/usr/share/games/fortunes", "/usr/share/games/fortunes/de",
                                               "/usr/share/games/fortunes/es"};
 constexpr std::string_view licence_folder = "/usr/share/common-licenses";
-constexpr std::string_view listing_folders[] = {"/usr/share/doc/python3.11/html/_sources", "/usr/include/leptonica",
-                                                "/usr/include/poppler", "/usr/include/eigen3", "/usr/include/gtest"};
+constexpr std::string_view listing_folders[] = {"/usr/share/doc/python3.11/html/_sources",
+                                                "/usr/lib/python3.11",
+                                                "/usr/share/perl/5.36",
+                                                "/usr/include/leptonica",
+                                                "/usr/include/poppler",
+                                                "/usr/include/eigen3",
+                                                "/usr/include/gtest"};
+constexpr std::string_view listing_extensions[] = {"", ".h", ".txt", ".py", ".pm", ".pod"};
+// The world's regions, languages and currencies, each with a name and most with a code.
+constexpr std::string_view region_lists[] = {"3166-1", "3166-2", "4217", "639-3"};
 
 // One in so many texts and patterns is kept for the pages.
 constexpr std::uint32_t parts = 4;
@@ -100,6 +108,20 @@ Texts lines_of(const std::filesystem::path& path) {
   Texts lines;
   for (std::string line; std::getline(file, line);) lines.push_back(to_utf16(line));
   return lines;
+}
+
+// What stands behind that label in the lists of regions, such as "Iloilo" and "PH-ILI".
+Texts region_entries(std::u16string_view label) {
+  Texts entries;
+  for (const std::string_view list : region_lists) {
+    for (const std::u16string& line : lines_of("/usr/share/iso-codes/json/iso_" + std::string(list) + ".json")) {
+      const std::size_t start = line.find(label);
+      if (start != line.npos)
+        entries.push_back(line.substr(start + label.size(), line.rfind(u'"') - start - label.size()));
+    }
+  }
+  if (entries.empty()) throw std::runtime_error("the lists of regions are missing");
+  return entries;
 }
 
 // Such as "getTagName".
@@ -184,7 +206,7 @@ std::set<std::u16string> PracticeText::Sources::add_listings() {
   std::set<std::u16string> joined_names;
   for (const std::string_view folder : listing_folders) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
-      if (!entry.is_regular_file()) continue;
+      if (!entry.is_regular_file() || std::ranges::count(listing_extensions, entry.path().extension()) == 0) continue;
       std::u16string text;
       std::size_t count = 0;
       for (std::u16string line : lines_of(entry.path())) {
@@ -203,6 +225,8 @@ std::set<std::u16string> PracticeText::Sources::add_listings() {
 PracticeText::Sources::Sources(const std::string& data_folder) {
   PatternGrammar common;
   for (const PatternTopic& field : pattern_fields()) common.add(std::string(field.name), pattern_lines(field.patterns));
+  common.add("region", region_entries(u"\"name\": \""));
+  common.add("region code", region_entries(u"\"code\": \""));
   for (const PatternTopic& topic : pattern_topics()) {
     Shared& patterns = (topic.is_of_programs ? program_topics : topics).emplace_back();
     for (std::u16string& pattern : pattern_lines(topic.patterns)) patterns.add(std::move(pattern));

@@ -4,7 +4,7 @@ namespace zelk::training {
 namespace {
 
 // "word", "short word", "Word", "WORD", "Name" and "NAME" come from the lists of the line's language, "joinedName" from
-// listings.
+// listings, and "region" and "region code" from lists of the world's regions and languages.
 constexpr PatternTopic fields[] = {
     {"n",
      uR"(~
@@ -156,7 +156,10 @@ MM{I|II|III|X|XI|XII|XIII|XIV|XV|XVIII|XX|XXI})"},
 ######
 {1|0}0{0|1}
 10{0|1}#
-0{0|1}#)"},
+0{0|1}#
+0{0|1}
+{0|1}
+{0|1})"},
     {"any", u"{A|B|C|D|E|F|G|H|I|J|K|L|M|N|O|P|Q|R|S|T|U|V|W|X|Y|Z|0|1|2|3|4|5|6|7|8|9}"},
     {"vin", u"{A|B|C|D|E|F|G|H|J|K|L|M|N|P|R|S|T|U|V|W|X|Y|Z|0|1|2|3|4|5|6|7|8|9}"},
     {"any code",
@@ -188,7 +191,12 @@ I{b|d|g|k|m|n|r|s|t|v|z}{a|e|i|o|u}{b|d|g|k|l|m|n|r|s|t|v|z}{a|e|i|o|u|en|ik|ić
 I{b|d|g|k|m|n|r|s|t|v|z}{a|e|i|o|u}{b|k|l|m|n|r|s|t}{a|e|i|o|u}{n|r|s|wa|ki|mi|to|no|va|}
 I{n|r|s|m}{b|d|g|k|m|p|t|v}{a|e|i|o|u}{l|n|r|s|t|k}{a|e|i|o|}
 {O|O|L|K|T|S|N|P|B}{b|d|k|l|m|n|r|s|t|v|}{a|e|i|o|u}{b|d|k|l|l|l|m|n|r|s|t|v}{a|e|i|o|u}{l|n|r|s|ka|li|lo|}
-{Al|El|Ol|Ul|Bil|Sal|Mil|Hal|Kol}{l|i|li|la|lo|o}{n|s|t|k|m|d|r|}{i|a|o|e|})"},
+{Al|El|Ol|Ul|Bil|Sal|Mil|Hal|Kol}{l|i|li|la|lo|o}{n|s|t|k|m|d|r|}{i|a|o|e|}
+{<region>|<region>|<region>|IJ<word>}
+<region>
+<region>
+<region>
+<region>)"},
     // "о-в" is short for an island, "р-н" for a district, "кол-во" for a quantity.
     {"contraction",
      uR"({о-в|о-в|о-ва|о-ва|О-в|О-ва|о-ве|о-вов|о-вам|о-ви|О-ви|п-ов|п-ова|п-ів|р-н|р-на|р-не|р-ні}
@@ -314,7 +322,8 @@ I{n|r|s|m}{b|d|g|k|m|p|t|v}{a|e|i|o|u}{l|n|r|s|t|k}{a|e|i|o|}
 {###|####}-{####|###}
 8 {(|}{800|495|10#|~##}{)|} ###-##-##)"},
     {"initials",
-     uR"(^.
+     uR"(^.^
+^.
 ^.
 ^. ^.
 ^.^.
@@ -368,6 +377,8 @@ constexpr PatternTopic topics[] = {
     {"lists",
      uR"(<rare name>, <rare name>, <Name>
 <rare name> <Name>, <Name> <rare name>
+<region>, <region>, <region>
+<region>; <region>, <region>
 <contraction> <place in Cyrillic>, <contraction> <place in Cyrillic>, <contraction> <place in Cyrillic>
 <Name>, <Name>, <Name>
 <Name>, <Name>, <Name>, <Name>
@@ -475,6 +486,7 @@ constexpr PatternTopic topics[] = {
     {"receipts",
      uR"(<WORD> <WORD>{ <WORD>|} <sum>
 <WORD> <WORD>{ <WORD>|} <sum>
+<WORD>{ <WORD>|} {~|~#|1##|10|1}{ . | .|. |.}{##|#0|00}{ {~|~#}{ . | .|. }{##|#0|00}|}
 <WORD> {~##G|~00ML|1L|10PK|1KG|~#G|10 PK|~X~|1.0L|0.5L|100G|~OZ|~LB|10PCS} <sum>
 {1|~|10|0} <WORD> <WORD>{ <WORD>|} {1|~|10|0} <sum>
 {1|~|10} {X|@|*|x} <sum> {<sum>|}
@@ -504,6 +516,7 @@ constexpr PatternTopic topics[] = {
 <day2>-<MON>-##
 <day2>-<Mon>-<year>
 <day>-<Mon>-##
+<day2>{-| |}{<MON>|<Mon>}
 <day2> <Mon> <year>
 <day> <Mon> <year>
 <day> <Mon>. <year>
@@ -689,6 +702,13 @@ O-{ring|Ring} {~|10}x{1|~}
 ^^^{-|}{0|1}{0|1|#}{#|-0##|/0##|}
 {RTX|GTX|RX|GT|MX|HD|Arc|i3|i5|i7|i9|Xeon|Ryzen}{ |-}{10~0|20~0|30~0|40~0|1#####|1##0|~~00}{ Ti|G1|G7|X|U|H|K|}
 ^^^-{I|L|O|0|1|A}{0|1|~}{0|1|#}
+<letters><figures>-<letters><figures>
+{<word>|<Word>|<WORD>} <code letter>{0|1|~}{-<code letter>{0|1|~}|}{,|.|;|:|)|} {<word>|<letters><figures>}
+{<WORD>|<NAME>}{-|_|}<figures>
+{<word>|<part>}{0|1|~|01|~#}{,|.|:|)|]| =| -} {<word>|<part>}
+<region code>
+<region code> <region>
+<region code>, <region code>, <region code>
 <letters><figures>
 <letters><figures>
 <letters><figures><letters>

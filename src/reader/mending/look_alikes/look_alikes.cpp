@@ -22,8 +22,7 @@ namespace {
 
 // Where the text says as much for the character that was read, no print overrules it, and it need not be measured.
 DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 3.5};
-// The same in a word without small letters. Codes hold more surprises: among sums, the text would take the diagnosis
-// "I48.0" for "148.0".
+// The same in a code. Codes hold more surprises: among sums, the text would take the diagnosis "I48.0" for "148.0".
 DOUBLE_THRESHOLD look_alikes_sure_text_of_code{"look_alikes_sure_text_of_code", 7};
 
 // Those that resemble nothing else.
@@ -32,8 +31,13 @@ std::ptrdiff_t clear_small_letters(std::u16string_view word) {
                                [](char16_t c) { return ChrUIsLower(c) && look_alikes_of(latin_twin(c)).empty(); });
 }
 
+// Whatever a worn sum looks like, no letter stands in it but at its start.
 double sure_text_at(std::u16string_view text, std::size_t place) {
-  return clear_small_letters(word_around(text, place)) > 0 ? look_alikes_sure_text : look_alikes_sure_text_of_code;
+  const std::u16string_view word = word_around(text, place);
+  const bool has_clear_capital =
+      std::ranges::any_of(word, [](char16_t c) { return ChrUIsUpper(c) && look_alikes_of(latin_twin(c)).empty(); });
+  const bool may_be_code = has_clear_capital || word.data() == text.data() + place;
+  return may_be_code && clear_small_letters(word) == 0 ? look_alikes_sure_text_of_code : look_alikes_sure_text;
 }
 
 // Whether that ring may be an o behind figures, as in "1o de maio" and "2ο", the Greek for "2nd". To the text these are

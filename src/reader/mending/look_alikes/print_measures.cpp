@@ -175,7 +175,7 @@ using Extents = std::array<Extent, yardsticks.size()>;
 // Of a character that can only be read in one way, which shows what others look like. If recognition read it otherwise,
 // the rest of the word must tell, too: that of "l942" does, and those of "lo" and "I4" do not.
 std::optional<std::size_t> sure_reading(const Doubt& doubt, std::u16string_view text) {
-  constexpr float min_odds = 5;
+  constexpr float min_odds = 4;  // with 5, a page of few codes had no zero to go by
   constexpr int fewest_like_it = 2;
   const std::size_t reading = likeliest(doubt.by_text);
   const auto is_like_it = [&](char16_t c) {
