@@ -268,7 +268,8 @@ class Preparation {
         find_ink();
       }
     }
-    std::optional<CImage> smooth = descreened(raw, draft_, *ink_, height);
+    // Small print without grain has a screen in its pictures at most, and cleaning it once more would take long.
+    std::optional<CImage> smooth = enlargement_ > 1 ? std::nullopt : descreened(raw, draft_, *ink_, height);
     if (smooth || misjudged) {
       page_ = smooth ? std::move(*smooth) : std::move(raw);
       clean(height);
