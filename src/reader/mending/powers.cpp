@@ -82,7 +82,7 @@ class Surroundings {
   bool make_a_power() const {
     const char16_t code = letters_[base_].code;
     if (ChrUIsDigit(code)) return follows_number();
-    return ChrUIsAlpha(code) ? follows_variable_or_unit() : code == u')' && follows_term_in_brackets();
+    return ChrUIsAlpha(code) ? follows_variable() : code == u')' && follows_term_in_brackets();
   }
 
  private:
@@ -100,18 +100,16 @@ class Surroundings {
            (length <= longest_base && (power_.figures() == 2 || stands_in_formula(start)));
   }
 
-  // "x²", "5 m²", "kg/m³" or "E = mc²", but no mark behind a word.
-  bool follows_variable_or_unit() const {
-    constexpr std::u16string_view units[] = {u"mm", u"cm", u"dm", u"km", u"µm", u"nm",
-                                             u"ft", u"yd", u"мм", u"см", u"дм", u"км"};
+  // "x²" or "E = mc²", but no mark behind a word. In "5 m2" the unit cannot be mistaken.
+  bool follows_variable() const {
     const std::size_t start = start_of(ChrUIsAlpha);
-    if (start > 0 && is_one_of(letters_[start - 1].code, u".'’-")) return false;
+    if (start > 0 && is_one_of(letters_[start - 1].code, u".'’-/")) return false;
     const std::size_t length = base_ + 1 - start;
+    const bool is_unit = start > 1 && letters_[start - 1].is_word_space() && ChrUIsDigit(letters_[start - 2].code);
+    if (is_unit || length > 2) return false;
     // Tables mark their notes with a 1 first.
-    if (length == 1) return power_.has_minus || power_.figures() > 1 || letters_[power_.start].code != u'1';
-    std::u16string word;
-    for (std::size_t at = start; at <= base_; ++at) word += letters_[at].code;
-    return std::ranges::find(units, word) != std::end(units) || (length == 2 && stands_in_formula(start));
+    const bool may_be_note = length == 2 || (power_.figures() == 1 && letters_[power_.start].code == u'1');
+    return !may_be_note || stands_in_formula(start);
   }
 
   // "(a + b)²", but no mark behind a remark.

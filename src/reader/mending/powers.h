@@ -5,8 +5,8 @@
 
 namespace zelk::reader {
 
-// Writes the small raised figures behind numbers, variables, units of measure and brackets as raised ones, and so the
-// cents of a price. Marks of footnotes stay as they are.
+// Writes the small raised figures behind numbers, variables and brackets as raised ones, and so the cents of a price.
+// Units such as "m2" and the marks of footnotes cannot be mistaken and stay as they are.
 void raise_powers(CLetterCont& letters);
 
 }  // namespace zelk::reader
