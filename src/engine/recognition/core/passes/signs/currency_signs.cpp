@@ -106,8 +106,8 @@ void keep_sign_in_its_place(std::span<GRPNCH> pairs, std::size_t at, WORD_CH& re
   const auto other = std::ranges::find_if(pairs[at].group->choices, [](const CLASS_CH& choice) {
     return !choice.is_reject() && choice.length() == 1 && !is_drawn_sign(choice.get_ch());
   });
-  if (!other) return;
-  const char16_t letter = other->get_ch();
+  const char16_t letter = other ? other->get_ch() : is_one_of(sign, u"←→") ? u'-' : null_char;
+  if (letter == null_char) return;
   read_as({&letter, 1}, pairs[at], reading);
 }
 
