@@ -208,7 +208,6 @@ class Preparation {
     constexpr double min_pale_share_of_blurred_print = 0.39;
     constexpr int for_blurred_print = 182;
     const double paleness = pale_share(page_);
-    if (paleness >= min_pale_share_of_blurred_print) return for_blurred_print;
     int clearest = ink_threshold;
     double highest = 0;
     const auto try_threshold = [&](int threshold, double min_gain) {
@@ -222,6 +221,11 @@ class Preparation {
       clearest = threshold;
     };
     try_threshold(ink_threshold, 1);
+    if (paleness >= min_pale_share_of_blurred_print) {
+      // In a table of figures, each "$" may fill and pass for a 5.
+      try_threshold(for_blurred_print, 1);
+      return clearest;
+    }
     // With less to gain, the comma of "9,890" would run into the figures.
     try_threshold(169, 1.08);
     if (paleness < max_pale_share_of_bold_copies) {
