@@ -276,12 +276,17 @@ class PagePrint {
   // Parts of a pixel matter, and only the median of many letters shows them.
   const Extents& usual_extents(int size) {
     constexpr std::size_t fewest = 2;
+    constexpr std::size_t enough = 100;
     const auto [found, is_new] = usual_.try_emplace(size);
     for (std::size_t i = 0; is_new && i < yardsticks.size(); ++i) {
+      std::vector<const LETTER*> alike;
+      for (const LETTER& letter : letters_) {
+        if (letter.size == size && is_one_of(letter.code, yardsticks[i])) alike.push_back(&letter);
+      }
       std::vector<float> heights;
       std::vector<float> widths;
-      for (const LETTER& letter : letters_) {
-        if (letter.size != size || !is_one_of(letter.code, yardsticks[i])) continue;
+      for (std::size_t at = 0; at < alike.size(); at += alike.size() / enough + 1) {
+        const LETTER& letter = *alike[at];
         const float height = grey_ ? height_by(darkness_of(letter, grey_, bilevel_)) : letter.height;
         if (height > 0) heights.push_back(height);
         widths.push_back(letter.width);
