@@ -892,9 +892,11 @@ TEST(ExactText, IconsBesideLabelsAreNoText) {
                                         {u"Prices in £", 180, 280, 10},
                                         {u"X", 90, 380, 10},
                                         {u"Close all", 180, 380, 10},
-                                        {u"4", 500, 380, 10}},
+                                        {u"4", 500, 380, 10},
+                                        {u"Unit of the scale", 180, 480, 10},
+                                        {u"Ω", 600, 480, 10}},
                                        {}, strokes);
-  EXPECT_EQ(text, "Options A and B\nReports of March\nPrices in £\nX Close all 4\n");
+  EXPECT_EQ(text, "Options A and B\nReports of March\nPrices in £\nX Close all 4\nUnit of the scale Ω\n");
 }
 
 // The strokes are broader than the small letters are high.
