@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <iterator>
 #include <optional>
+#include <ranges>
 #include <span>
 #include <utility>
 #include <vector>
@@ -135,10 +136,7 @@ class CrossingStrokes {
       : runs_(ink), are_strokes_(runs_.size()), ground_(ink.size(), {}, 1), tints_(ground_) {
     const std::vector<EvenStretch> stretches = even_stretches(widest_step(text_height));
     if (stretches.empty()) return;
-    for (const EvenStretch& stretch : stretches) {
-      fill_bits(ground_.row(stretch.y), stretch.strokes.front().start, stretch.strokes.back().end, true);
-    }
-    close_downwards(ground_, 6 * text_height / 10);  // less than between the letters of two lines
+    fill_ground(stretches, Components(ink), text_height);
     wipe_chance_grounds(stretches, text_height);
     for (const auto& [y, strokes] : stretches) {
       if (!bit_at(ground_.row(y), strokes.front().start)) continue;
@@ -172,6 +170,29 @@ class CrossingStrokes {
       });
     }
     return found;
+  }
+
+  // With the gaps that a letter leaves in the strokes, and with those between the rows of a pattern of dots, which are
+  // about as high as its dots. Letters stand closer for their size, and a table of zeros would pass for a pattern.
+  void fill_ground(std::span<const EvenStretch> stretches, const Components& shapes, int text_height) {
+    const int highest_gap = 6 * text_height / 10;
+    const int highest_flaw = text_height / 6;
+    struct Above {
+      int end;
+      tagRECT shape;  // the lowest, which is a dot or else a stroke
+    };
+    std::vector<Above> above(ground_.width(), Above{-highest_gap - 1, {}});
+    for (const auto& [y, strokes] : stretches) {
+      const auto shape_of = [&](const PixelRun& stroke) { return shapes[shapes.at(stroke.start, y)].box; };
+      const tagRECT shape = std::ranges::min(strokes | std::views::transform(shape_of), {}, &tagRECT::height);
+      for (int x = strokes.front().start; x < strokes.back().end; ++x) {
+        const auto [end, other] = above[x];
+        const bool are_dots = 2 * std::max(shape.height(), other.height()) <= 3 * (shape.top - other.bottom);
+        const bool go_on = y - end <= highest_flaw || (y - end <= highest_gap && (are_dots || shape == other));
+        for (int row = go_on ? end : y; row <= y; ++row) set_bit(ground_.row(row), x);
+        above[x] = {y + 1, shape};
+      }
+    }
   }
 
   // Figures of a table stand in even steps, too, and so do stems, but only over a letter or two.

@@ -76,5 +76,20 @@ TEST(Hatching, IsNeitherRuledPaperNorAColumnOfFigures) {
   EXPECT_TRUE(before.empty());
 }
 
+// Closely set, and smaller than was thought.
+TEST(Hatching, IsNoTableOfZeros) {
+  CImage page({600, 600}, {}, 8);
+  draw(page, page.bounds(), 255);
+  for (int y = 30; y < 570; y += 25) {
+    for (int x = 30; x < 570; x += 13) {
+      draw(page, {x, y, x + 11, y + 16}, 0);
+      draw(page, {x + 2, y + 2, x + 9, y + 14}, 255);
+    }
+  }
+  CImage before;
+  wipe_hatching(EditedPage(page, before), text_height);
+  EXPECT_TRUE(before.empty());
+}
+
 }  // namespace
 }  // namespace zelk
