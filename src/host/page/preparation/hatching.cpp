@@ -134,12 +134,16 @@ class CrossingStrokes {
  public:
   CrossingStrokes(const CImage& ink, int text_height)
       : runs_(ink), are_strokes_(runs_.size()), ground_(ink.size(), {}, 1), tints_(ground_) {
-    const std::vector<EvenStretch> stretches = even_stretches(widest_step(text_height));
-    if (stretches.empty()) return;
-    fill_ground(stretches, Components(ink), text_height);
+    std::vector<EvenStretch> stretches = even_stretches(widest_step(text_height));
+    for (const EvenStretch& stretch : stretches) {
+      fill_bits(ground_.row(stretch.y), stretch.strokes.front().start, stretch.strokes.back().end, true);
+    }
+    close_downwards(ground_, highest_gap(text_height));
     wipe_chance_grounds(stretches, text_height);
+    if (stretches.empty()) return;
+    // All shapes of a page take long to find, and few pages need them.
+    wipe_figures(stretches, Components(ink), text_height);
     for (const auto& [y, strokes] : stretches) {
-      if (!bit_at(ground_.row(y), strokes.front().start)) continue;
       const auto first = are_strokes_.begin() + (strokes.data() - &runs_[0]);
       std::fill(first, first + std::ssize(strokes), true);
     }
@@ -172,31 +176,11 @@ class CrossingStrokes {
     return found;
   }
 
-  // With the gaps that a letter leaves in the strokes, and with those between the rows of a pattern of dots, which are
-  // about as high as its dots. Letters stand closer for their size, and a table of zeros would pass for a pattern.
-  void fill_ground(std::span<const EvenStretch> stretches, const Components& shapes, int text_height) {
-    const int highest_gap = 6 * text_height / 10;
-    const int highest_flaw = text_height / 6;
-    struct Above {
-      int end;
-      tagRECT shape;  // the lowest, which is a dot or else a stroke
-    };
-    std::vector<Above> above(ground_.width(), Above{-highest_gap - 1, {}});
-    for (const auto& [y, strokes] : stretches) {
-      const auto shape_of = [&](const PixelRun& stroke) { return shapes[shapes.at(stroke.start, y)].box; };
-      const tagRECT shape = std::ranges::min(strokes | std::views::transform(shape_of), {}, &tagRECT::height);
-      for (int x = strokes.front().start; x < strokes.back().end; ++x) {
-        const auto [end, other] = above[x];
-        const bool are_dots = 2 * std::max(shape.height(), other.height()) <= 3 * (shape.top - other.bottom);
-        const bool go_on = y - end <= highest_flaw || (y - end <= highest_gap && (are_dots || shape == other));
-        for (int row = go_on ? end : y; row <= y; ++row) set_bit(ground_.row(row), x);
-        above[x] = {y + 1, shape};
-      }
-    }
-  }
+  static int highest_gap(int text_height) { return 6 * text_height / 10; }
 
   // Figures of a table stand in even steps, too, and so do stems, but only over a letter or two.
-  void wipe_chance_grounds(std::span<const EvenStretch> stretches, int text_height) {
+  void wipe_chance_grounds(std::vector<EvenStretch>& stretches, int text_height) {
+    if (stretches.empty()) return;
     constexpr double least_evenness = 0.35;
     const Components places(ground_);
     struct Evenness {
@@ -219,6 +203,48 @@ class CrossingStrokes {
         fill_bits(ground_.row(y), run.start, run.end, false);
       }
     });
+    leave_those_on_ground(stretches);
+  }
+
+  void leave_those_on_ground(std::vector<EvenStretch>& stretches) const {
+    std::erase_if(stretches, [&](const EvenStretch& stretch) {
+      return !bit_at(ground_.row(stretch.y), stretch.strokes.front().start);
+    });
+  }
+
+  // Lines of closely set figures leave gaps, too, but figures are higher than the gaps between them. The dots of a
+  // pattern are not, and strokes only end where a letter parts them.
+  void wipe_figures(std::vector<EvenStretch>& stretches, const Components& shapes, int text_height) {
+    constexpr double least_filled = 0.78;  // most tables of zeros have 0.35 to 0.77, and hatchings 0.8 and more
+    const int highest_flaw = text_height / 6;
+    struct Above {
+      int end;
+      tagRECT shape;  // the lowest, which is a dot or else a stroke
+    };
+    std::vector<Above> above(ground_.width(), Above{-highest_gap(text_height) - 1, {}});
+    CImage filled(ground_.size(), {}, 1);
+    for (const auto& [y, strokes] : stretches) {
+      const auto shape_of = [&](const PixelRun& stroke) { return shapes[shapes.at(stroke.start, y)].box; };
+      const tagRECT shape = std::ranges::min(strokes | std::views::transform(shape_of), {}, &tagRECT::height);
+      for (int x = strokes.front().start; x < strokes.back().end; ++x) {
+        const auto [end, other] = above[x];
+        const bool are_dots = 2 * std::max(shape.height(), other.height()) <= 3 * (shape.top - other.bottom);
+        const bool go_on =
+            y - end <= highest_flaw || (y - end <= highest_gap(text_height) && (are_dots || shape == other));
+        for (int row = go_on ? end : y; row <= y; ++row) set_bit(filled.row(row), x);
+        above[x] = {y + 1, shape};
+      }
+    }
+    const Components places(ground_);
+    std::vector<std::int64_t> areas(places.size());
+    places.for_each_run([&](int number, int y, const PixelRun& run) {
+      for (const PixelRun& part : GetRuns(filled, y, run.start, run.end)) areas[number] += part.length();
+    });
+    places.for_each_run([&](int number, int y, const PixelRun& run) {
+      if (static_cast<double>(areas[number]) < least_filled * static_cast<double>(places[number].area))
+        fill_bits(ground_.row(y), run.start, run.end, false);
+    });
+    leave_those_on_ground(stretches);
   }
 
   CImage drawn() const {
