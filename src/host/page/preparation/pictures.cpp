@@ -243,9 +243,10 @@ CImage noise_map_of(const Pictures& pictures, const PageTransform& to_page, Imag
   return map;
 }
 
-void melt_pictures(CImage& page, const CImage& noise_map) {
+void melt_pictures(EditedPage edited, const CImage& noise_map) {
   static_assert(noise_cell_side == 8, "a cell is one byte wide");
   const CImage core = local_maximum(local_minimum(noise_map, min_melted_radius), min_melted_radius);
+  CImage& page = edited.change();
   const auto for_each_noisy_byte = [&](auto visit) {
     for (int y = 0; y < page.height(); ++y) {
       const std::uint8_t* cells = core.row(y / noise_cell_side);

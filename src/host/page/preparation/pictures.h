@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "host/image/components.h"
+#include "host/page/preparation/edited_page.h"
 #include "host/image/resample.h"
 
 namespace zelk {
@@ -26,6 +27,6 @@ Pictures find_pictures(const CImage& page, const Components& ink, const CImage& 
 CImage noise_map_of(const Pictures& pictures, const PageTransform& to_page, ImageSize size);
 
 // Closes the gaps between the ink of the noisy cells, since a regular texture passes even for well-formed lines.
-void melt_pictures(CImage& page, const CImage& noise_map);
+void melt_pictures(EditedPage page, const CImage& noise_map);
 
 }  // namespace zelk

@@ -500,7 +500,7 @@ class Preparation {
     result.letter_boxes = wipe_letter_boxes(result.bilevel);
     if (!pictures_.areas.empty()) {
       result.noise_map = noise_map_of(pictures_, draft_to_input_.then(from_input_), result.bilevel.size());
-      melt_pictures(result.bilevel, result.noise_map);
+      guarded(result.bilevel, last, melt_pictures, result.noise_map);
     }
     result.shaded = std::move(shaded_);
     // A resolution that was only judged from the text is too rough to pass on.
