@@ -107,10 +107,18 @@ struct Hatching {
   CImage strokes;  // also where they go on alone
   CImage ground;
   CImage tints;  // too fine for a hatching, whatever they look like along the other axis
+  CImage dots;   // the grounds of which many strokes don't run on
 
   void leave(CImage places) {
     places.InvertRect();
     for (CImage* image : {&even_strokes, &strokes, &ground}) AndImgs(*image, places);
+  }
+
+  // The dots of a pattern are even along both axes, the letters of like lines only along one.
+  void leave_dots_outside(CImage other_ground) {
+    other_ground.InvertRect();
+    AndImgs(other_ground, dots);
+    leave(std::move(other_ground));
   }
 };
 
@@ -133,7 +141,11 @@ void close_downwards(CImage& area, int highest) {
 class CrossingStrokes {
  public:
   CrossingStrokes(const CImage& ink, int text_height)
-      : runs_(ink), are_strokes_(runs_.size()), ground_(ink.size(), {}, 1), tints_(ground_) {
+      : runs_(ink),
+        are_strokes_(runs_.size()),
+        ground_(ink.size(), {}, 1),
+        tints_(ground_),
+        longest_dot_(widest_step(text_height)) {
     std::vector<EvenStretch> stretches = even_stretches(widest_step(text_height));
     for (const EvenStretch& stretch : stretches) {
       fill_bits(ground_.row(stretch.y), stretch.strokes.front().start, stretch.strokes.back().end, true);
@@ -152,7 +164,8 @@ class CrossingStrokes {
   bool any() const { return std::ranges::find(are_strokes_, true) != are_strokes_.end(); }
 
   Hatching found() && {
-    Hatching result{.even_strokes = drawn(), .strokes = {}, .ground = {}, .tints = std::move(tints_)};
+    Hatching result{.even_strokes = drawn(), .strokes = {}, .ground = {}, .tints = std::move(tints_), .dots = {}};
+    result.dots = grounds_of_dots(result.even_strokes);
     for (int y = 1; y < ground_.height(); ++y) follow(y - 1, y);
     for (int y = ground_.height() - 1; y > 0; --y) follow(y, y - 1);
     result.strokes = drawn();
@@ -247,6 +260,27 @@ class CrossingStrokes {
     leave_those_on_ground(stretches);
   }
 
+  CImage grounds_of_dots(const CImage& even_strokes) const {
+    const Components places(ground_);
+    const Components pieces(even_strokes);
+    struct Ink {
+      std::int64_t all = 0;
+      std::int64_t of_dots = 0;
+    };
+    std::vector<Ink> ink(places.size());
+    pieces.for_each_run([&](int piece, int y, const PixelRun& run) {
+      const tagRECT& box = pieces[piece].box;
+      Ink& of_place = ink[places.at(run.start, y)];
+      of_place.all += run.length();
+      if (std::max(box.width(), box.height()) < longest_dot_) of_place.of_dots += run.length();
+    });
+    CImage found(ground_.size(), {}, 1);
+    places.for_each_run([&](int place, int y, const PixelRun& run) {
+      if (5 * ink[place].of_dots > 2 * ink[place].all) fill_bits(found.row(y), run.start, run.end, true);
+    });
+    return found;
+  }
+
   CImage drawn() const {
     CImage result(ground_.size(), {}, 1);
     for (int y = 0; y < result.height(); ++y) {
@@ -274,6 +308,7 @@ class CrossingStrokes {
   std::vector<bool> are_strokes_;
   CImage ground_;
   CImage tints_;
+  const int longest_dot_;
 };
 
 // The last stroke before a frame may be the frame itself.
@@ -297,6 +332,9 @@ std::optional<Hatching> hatching_of(const CImage& ink, int text_height) {
   Hatching level = std::move(across_columns).found();
   level.leave(transposed(found.tints));
   found.leave(transposed(level.tints));
+  const CImage ground = transposed(found.ground);
+  found.leave_dots_outside(transposed(level.ground));
+  level.leave_dots_outside(ground);
   OrImgs(found.even_strokes, transposed(level.even_strokes));
   OrImgs(found.strokes, transposed(level.strokes));
   OrImgs(found.ground, transposed(level.ground));

@@ -91,5 +91,18 @@ TEST(Hatching, IsNoTableOfZeros) {
   EXPECT_TRUE(before.empty());
 }
 
+// Each letter stands above its like, and with the line below it crosses the columns of pixels at even steps.
+TEST(Hatching, IsNoListOfLikeLinksUnderlined) {
+  CImage page({600, 600}, {}, 8);
+  draw(page, page.bounds(), 255);
+  for (int y = 30; y < 570; y += 26) {
+    draw(page, {30, y + 13, 215, y + 15}, 0);
+    for (const int x : {30, 47, 59, 80, 92, 112, 125, 146, 160, 173, 190, 203}) draw(page, {x, y, x + 12, y + 3}, 0);
+  }
+  CImage before;
+  wipe_hatching(EditedPage(page, before), text_height);
+  EXPECT_TRUE(before.empty());
+}
+
 }  // namespace
 }  // namespace zelk
