@@ -214,7 +214,6 @@ class PagePrint {
       return code == 0 ? missing : static_cast<float>(std::min(doubt.kind.find(latin_twin(code)), reading_count));
     };
     const float size = std::max<float>(letter.size, 1);
-    const STAT_1D& lettered_figures = lettered_figures_[doubt.kind];
     std::vector<float> measures{
         place_of(letter.code),
         place_of(letter.clear_reading),
@@ -227,7 +226,7 @@ class PagePrint {
         letter.height / size,
         static_cast<float>(letter.width) / std::max<int>(letter.height, 1),
         (letter.bottom() - letter.baseline) / size,
-        lettered_figures.count() > 0 ? static_cast<float>(lettered_figures.mean()) : missing,
+        share_of_lettered_figures(doubt),
     };
     for (const auto& views : letter.look_alikes.distances)
       for (const std::uint8_t view : views) measures.push_back(view == LookAlikeViews::not_offered ? missing : view);
@@ -269,6 +268,15 @@ class PagePrint {
     in_any_size |= letter.size == 0;
     return {doubt.kind, in_any_size ? 0 : letter.size, letter.style.has(LetterStyle::italic),
             letter.style.has(in_any_size ? LetterStyle::fixed_pitch : LetterStyle::bold)};
+  }
+
+  // A typed page without a sure figure does not tell whether its typewriter had a key for it. On the practice sheets,
+  // half have none for the 1, and a fifth none for the zero.
+  float share_of_lettered_figures(const Doubt& doubt) {
+    const float of_typewriters = doubt.kind == strokes ? 0.5F : 0.2F;
+    const STAT_1D& lettered_figures = lettered_figures_[doubt.kind];
+    if (lettered_figures.count() > 0) return static_cast<float>(lettered_figures.mean());
+    return letters_[doubt.index].style.has(LetterStyle::fixed_pitch) ? of_typewriters : missing;
   }
 
   PrintShape shape_of(const LETTER& letter) const { return shape_by(darkness_of(letter, grey_, bilevel_)); }
