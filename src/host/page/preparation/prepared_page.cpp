@@ -43,6 +43,7 @@
 #include "host/page/preparation/rules/thick_frames.h"
 #include "host/page/preparation/rules/thin_lines.h"
 #include "host/page/preparation/rules/worn_rules.h"
+#include "host/page/preparation/small_marks.h"
 #include "host/page/preparation/straighten.h"
 
 namespace zelk {
@@ -337,6 +338,8 @@ class Preparation {
     // Of the marks under the remedy. Typescripts had at least 1.05 times as many before, and photographs 0.74 at most.
     constexpr double min_marks_before = 0.9;
     constexpr double legibility_of_clear_print = 50;  // for each mark
+    // The pieces of broken letters pass for small marks. Copied forms mostly have less, and clear lists of prices more.
+    constexpr double legibility_of_whole_letters = 44;
     const std::vector<tagRECT> marks = mark_boxes(*ink_);
     const int height = at_least_one(text_height_of(marks_to_measure()).value_or(guess));
     const double enough = legibility_of_clear_print * static_cast<double>(marks.size());
@@ -347,6 +350,7 @@ class Preparation {
       // Print without any grain needs no remedy, and its threshold has just been chosen.
       if (enlargement_ > 1) {
         is_worn_ = as_drafted > 0;
+        is_broken_ = as_drafted < legibility_of_whole_letters * static_cast<double>(marks.size());
         return false;
       }
     }
@@ -494,6 +498,7 @@ class Preparation {
     PreparedPage result;
     if (is_grey() && !dot_matrix_ && edges_ != Edges::sharp) darken_pale_letters(page_, threshold_);
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
+    if (enlargement_ > 1 && !is_broken_ && is_grey()) complete_small_marks(result.bilevel, page_, threshold_);
     const CleaningStep last{usual_text_height};
     guarded(result.bilevel, last, free_letters_from_thick_frames);
     guarded(result.bilevel, last, wipe_pen_strokes_in_text);
@@ -530,7 +535,8 @@ class Preparation {
   PageTransform from_input_;
   double enlargement_ = 1;  // of small print, before anything else
   bool dot_matrix_ = false;
-  bool is_worn_ = false;  // many of its letters look like no character
+  bool is_worn_ = false;    // many of its letters look like no character
+  bool is_broken_ = false;  // many of the letters of its small print are in pieces
   int threshold_ = ink_threshold;
   Edges edges_ = Edges::sharp;
 

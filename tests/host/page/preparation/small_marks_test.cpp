@@ -1,0 +1,34 @@
+#include "host/page/preparation/small_marks.h"
+
+#include <gtest/gtest.h>
+
+#include "host/image/components.h"
+#include "host/image/image_ops.h"
+
+namespace zelk {
+namespace {
+
+TEST(SmallMarks, GetTheirPaleTailsAndLettersDoNot) {
+  constexpr int threshold = 143;
+  constexpr int pale = 170;
+  constexpr tagRECT comma{40, 40, 45, 45};
+  constexpr tagRECT tail{39, 45, 43, 52};
+  constexpr tagRECT stop_beside_letter{80, 40, 85, 45};
+  constexpr tagRECT gap{85, 41, 87, 44};
+  constexpr tagRECT letter{87, 15, 105, 45};
+  CImage page({150, 80}, {}, 8);
+  page.FillRect(nullptr, 255);
+  for (const tagRECT& dark : {comma, stop_beside_letter, letter}) page.FillRect(&dark, 0);
+  for (const tagRECT& grey : {tail, gap}) page.FillRect(&grey, pale);
+
+  CImage ink = ImageCutThreshold(page, threshold);
+  complete_small_marks(ink, page, threshold);
+  const Components marks(ink);
+  ASSERT_EQ(marks.size(), 3);
+  EXPECT_EQ(marks[0].box, letter);
+  EXPECT_EQ(marks[1].box, comma | tail);
+  EXPECT_EQ(marks[2].box, stop_beside_letter);
+}
+
+}  // namespace
+}  // namespace zelk
