@@ -399,6 +399,7 @@ std::u16string read_column(const std::vector<std::u16string_view>& rows, int dro
 TEST(AmountMarks, AreToldByTheColumnWhereCommasLookLikePoints) {
   EXPECT_EQ(read_column({u"9.82", u"544.38", u"1.917.50"}), u"1,917.50");
   EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"544.38", u"6.05", u"1.917,50"}), u"1,917.50");
+  EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"544.38", u"6.05", u"1.917,50"}, 0, true), u"1.917,50");
   EXPECT_EQ(read_column({u"1.204.16", u"1.204.17", u"1.204.18"}), u"1.204.18");
   EXPECT_EQ(read_column({u"9.82", u"544.38", u"1,917,50A"}), u"1,917.50A");  // in no column
   EXPECT_EQ(read_column({u"9.82", u"544.38", u"1.917.50A"}), u"1.917.50A");

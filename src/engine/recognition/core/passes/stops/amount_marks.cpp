@@ -99,6 +99,13 @@ void follow_mark_sizes(const POLY_BASE_ILIST& regions) {
   });
 }
 
+// Two different marks that PCC knows were not both misread: "1.917,50" may stand among prices in points.
+bool has_clear_marks(std::span<const GRPNCH> pairs, const Amount& amount) {
+  const auto is_clear = [&](std::size_t mark) { return pairs[mark].group->is_clear(char_at(pairs, mark)); };
+  return is_read_with(char_at(pairs, amount.cents), pairs, amount) && is_clear(amount.cents) &&
+         std::ranges::all_of(amount.thousands, is_clear);
+}
+
 // The marks before cents that agree with the rest of their amount, by where they stand.
 class UsualMarks {
  public:
@@ -145,6 +152,7 @@ void follow_columns(const POLY_BASE_ILIST& regions) {
   for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
     if (amount.thousands.empty()) return;  // below "12,50", "18.30" may be a time
     const GRPNCH& cents = reading.pairs()[amount.cents];
+    if (has_clear_marks(reading.pairs(), amount)) return;
     const bool has_commas_only = has_one_mark(reading.pairs(), amount) && cents.choice->is(u',');  // as no number has
     const char16_t usual = has_commas_only ? marks.on_page() : marks.in_column_of(cents);
     if (usual != null_char && !is_read_with(usual, reading.pairs(), amount))
