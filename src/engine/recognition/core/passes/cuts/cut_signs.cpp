@@ -52,11 +52,19 @@ bool are_small_rings(std::span<const GRPNCH> pieces) {
          std::ranges::all_of(pieces, [](const GRPNCH& piece) { return piece.choice->is_any_of(u"oO0cC"); });
 }
 
+// In small print the slash of a "%" may be as thick as its rings, and the cut leaves each of them a part of it. The
+// sign is narrower than two figures.
+bool are_halves_of_percent(std::span<const GRPNCH> pieces) {
+  const I2BOX box = box_of(pieces);
+  return pieces.size() == 2 && pieces.front().choice->is_any_of(u"9435") && pieces.back().choice->is(u'6') &&
+         5 * box.width() < 6 * box.height() && are_joined(pieces, box.height());
+}
+
 // Whether a small character stands at the top of a stroke, or one at its foot, and one of them reads as a figure or as
 // a part of such a sign. So stand the pieces of a fraction, but also "H₂" and "2³".
 bool may_be_sign(std::span<const GRPNCH> pieces) {
   if (!std::ranges::all_of(pieces, [](const GRPNCH& piece) { return piece.group && piece.choice; })) return false;
-  if (are_small_rings(pieces)) return true;
+  if (are_small_rings(pieces) || are_halves_of_percent(pieces)) return true;
   const I2BOX box = box_of(pieces);
   const auto is_part = [](const GRPNCH& piece) {
     const char16_t ch = piece.choice->get_ch();
@@ -74,6 +82,7 @@ bool may_be_sign(std::span<const GRPNCH> pieces) {
 
 // The sign that both classifiers see in the pieces, or null. The figures may be so small that CSEL takes a 3 for a 1.
 char16_t sign_of(std::span<const GRPNCH> pieces, POLY_REGN& region, CLASS_MGR& classifiers) {
+  constexpr int doubtful_distance = 40;  // a "96" as narrow as a sign has less than 20
   const std::unique_ptr<CLUMPGRP> whole = pieces.front().group->start->test_join(pieces.back().group->end);
   if (!whole) return null_char;
   classifiers.pre_classify_group(*whole, 0, region, true);
@@ -85,6 +94,9 @@ char16_t sign_of(std::span<const GRPNCH> pieces, POLY_REGN& region, CLASS_MGR& c
   if (by_pcc && by_pcc->is_any_of(u"⅓⅔") && pieces.back().choice->is_any_of(u"½¼¾⅛⅜⅝⅞")) return null_char;
   if (whole->is_clear(u'⅓') || whole->is_clear(u'⅔') || whole->is_clear(u'∞')) return by_pcc->get_ch();
   if (are_small_rings(pieces)) return null_char;
+  // CSEL sees the sign in a true "96" as well. PCC is sure that this is no character, but not of a blurred "%".
+  if (are_halves_of_percent(pieces) && by_csel && by_csel->is(u'%') && by_pcc && by_pcc->distance > doubtful_distance)
+    return u'%';
   if (!by_csel || !by_pcc || !by_csel->is_any_of(cut_signs) || !by_pcc->is_any_of(cut_signs)) return null_char;
   const char16_t sign = by_pcc->get_ch();
   return by_csel->is(sign) || whole->is_clear(sign) ? sign : null_char;
