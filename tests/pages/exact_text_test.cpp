@@ -946,6 +946,23 @@ TEST(ExactText, BlurredSmallPrintKeepsThePointsOfItsSums) {
     EXPECT_THAT(text, testing::HasSubstr(sum));
 }
 
+// The tails of the commas and the rings of the percent signs are paler than the letters.
+TEST(ExactText, SmallPrintKeepsItsCommasAndPercentSigns) {
+  constexpr int screen_dpi = 66;
+  const std::u16string_view text =
+      u"Lena Merrow, 13 Lower Road, York, paid 1,25 and 46,80.\n"
+      u"Of the tea, 25.8% was green, 7,9% white, and 66.1% black.\n"
+      u"Otto Poole, 62 Station Street, Hull, owes 541,217 for wire, cotton, and soap.";
+  const auto read = [&](std::string_view font) {
+    const CImage print = grey_scan(render_page(text, {.font = std::string(font), .points = 10}));
+    const std::unique_ptr<CPage> page = load(scale_smoothly(print, size_at(screen_dpi, print)));
+    EXPECT_EQ(run_steps(*page), RECERR::ok);
+    return to_utf8(text_of(*page));
+  };
+  EXPECT_EQ(read("DejaVuSans"), to_utf8(text) + "\n");
+  EXPECT_THAT(read(sans), testing::HasSubstr("25.8% was green, 7,9% white, and 66.1% black"));
+}
+
 TEST(ExactText, PointsBesideAnFAreNotLost) {
   const std::u16string_view text = u"Write to ian.ford@example.org, a.farrell@example.org, or p.ferry@example.org.";
   const PageDesign design{.font = "NimbusRoman-Italic", .points = 10};
