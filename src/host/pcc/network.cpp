@@ -117,11 +117,12 @@ ZELK_AVX512_VNNI void collect_with_avx512(Activations activations, int shift, Te
 }
 
 // One instruction sums four neighbouring products, so the weights of four terms are interleaved first. Interleaving
-// stays within each quarter of a register, which leaves the sums out of order until the end.
-ZELK_AVX512_VNNI void sum_with_vnni(const WeightBlock* weights, int blocks, const Terms& terms, int* sums) {
+// stays within each quarter of a register, which leaves the sums out of order until the end. All sums of so many blocks
+// have registers of their own.
+template <int blocks_at_once>
+ZELK_AVX512_VNNI void sum_some_blocks(const WeightBlock* weights, int blocks, const Terms& terms, int* sums) {
   constexpr int quarters = 4;
-  __m512i totals[widest_layer / WeightBlock::size][quarters];
-  std::memset(totals, 0, blocks * sizeof totals[0]);
+  __m512i totals[blocks_at_once][quarters] = {};
   for (int first = 0; first < terms.count; first += terms_at_once) {
     std::int32_t four_values;
     std::memcpy(&four_values, terms.values + first, sizeof four_values);
@@ -130,7 +131,8 @@ ZELK_AVX512_VNNI void sum_with_vnni(const WeightBlock* weights, int blocks, cons
       return reinterpret_cast<const __m512i*>(weights + terms.inputs[first + term] * blocks);
     };
     const __m512i *a = row(0), *b = row(1), *c = row(2), *d = row(3);
-    for (int block = 0; block < blocks; ++block) {
+#pragma GCC unroll 5
+    for (int block = 0; block < blocks_at_once; ++block) {
       const __m512i ab_low = _mm512_unpacklo_epi8(a[block], b[block]);
       const __m512i ab_high = _mm512_unpackhi_epi8(a[block], b[block]);
       const __m512i cd_low = _mm512_unpacklo_epi8(c[block], d[block]);
@@ -143,10 +145,18 @@ ZELK_AVX512_VNNI void sum_with_vnni(const WeightBlock* weights, int blocks, cons
     }
   }
   auto* ordered = reinterpret_cast<__m128i*>(sums);
-  for (int block = 0; block < blocks; ++block)
+  for (int block = 0; block < blocks_at_once; ++block)
     for (int quarter = 0; quarter < quarters; ++quarter)
       for (const __m512i& total : totals[block])
         _mm_storeu_si128(ordered++, reinterpret_cast<const __m128i*>(&total)[quarter]);
+}
+
+ZELK_AVX512_VNNI void sum_with_vnni(const WeightBlock* weights, int blocks, const Terms& terms, int* sums) {
+  constexpr int most_at_once = 5;
+  int block = 0;
+  for (; blocks - block >= most_at_once; block += most_at_once)
+    sum_some_blocks<most_at_once>(weights + block, blocks, terms, sums + block * WeightBlock::size);
+  for (; block < blocks; ++block) sum_some_blocks<1>(weights + block, blocks, terms, sums + block * WeightBlock::size);
 }
 #endif
 
