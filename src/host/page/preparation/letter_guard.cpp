@@ -175,9 +175,6 @@ class ChangeJudge {
     std::erase_if(marks, [&](const tagRECT& mark) {
       return may_be_drawing(mark, ink) || !is_changed_in(on_page(mark).grown(mark.height(), 0));
     });
-    // A picture may have thousands of marks, but few of them stand in rows.
-    const std::vector<bool> in_rows_are_known = are_known_letters(ink, letter_boxes(marks), languages_);
-    if (std::ranges::count(in_rows_are_known, true) == 0) return;
     const std::vector<bool> are_known = are_known_letters(ink, marks, languages_);
     Letters known;
     for (std::size_t i = 0; i < marks.size(); ++i) {

@@ -151,8 +151,12 @@ std::vector<bool> are_known_letters(const CImage& ink, std::span<const tagRECT> 
   if (boxes.empty()) return known;
   const EngineLock lock = lock_engine();
   if (!lock || !open_classifier(languages)) return known;
-  for (std::size_t i = 0; i < boxes.size(); ++i)
-    known[i] = distance_from_character(cut_out(ink, boxes[i], IMG_ROTATE::none)) <= surely_known;
+  const auto is_known = [&](const tagRECT& box) {
+    return distance_from_character(cut_out(ink, box, IMG_ROTATE::none)) <= surely_known;
+  };
+  // A picture may have thousands of marks, but few of them stand in rows.
+  if (std::ranges::any_of(letter_boxes(boxes), is_known))
+    std::transform(boxes.begin(), boxes.end(), known.begin(), is_known);
   _pcc_page_end();
   return known;
 }

@@ -32,7 +32,7 @@ double legibility(const CImage& ink, std::span<const tagRECT> marks, const Langu
 
 // For each box, whether the ink in it is surely a character. Worn or touching letters are not, and a bar looks like an
 // "l", so only compare how many are known before and after a change, or here and elsewhere. Without trained data, none
-// is. The boxes must lie on the page.
+// is, nor where none of those that stand in rows is. The boxes must lie on the page.
 std::vector<bool> are_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages);
 
 }  // namespace zelk
