@@ -197,4 +197,14 @@ void open_by_square(CImage& image, int size) {
   std::move(pixels).write_to(image);
 }
 
+CImage long_upright_runs(const CImage& image, int length) {
+  CImage result = image;
+  if (image.empty()) return result;
+  PixelWords pixels(image);
+  pixels.combine_down(Combination::intersect, 0, length - 1);
+  pixels.combine_down(Combination::unite, length - 1, 0);
+  std::move(pixels).write_to(result);
+  return result;
+}
+
 }  // namespace zelk

@@ -154,7 +154,7 @@ CImage long_runs(const CImage& image, int length) {
 
 CImage long_strokes(const CImage& image, int length) {
   CImage strokes = long_runs(image, length);
-  OrImgs(strokes, transposed(long_runs(transposed(image), length)));
+  OrImgs(strokes, long_upright_runs(image, length));
   return strokes;
 }
 

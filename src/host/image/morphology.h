@@ -21,9 +21,10 @@ void Median(CImage& image);
 // Keeps only the set pixels that a square of side `size` can cover.
 void open_by_square(CImage& image, int size);
 
-// The level runs of at least `length` set pixels.
+// The level or the upright runs of at least `length` set pixels.
 CImage long_runs(const CImage& image, int length);
-// The same with upright runs too.
+CImage long_upright_runs(const CImage& image, int length);
+// Both.
 CImage long_strokes(const CImage& image, int length);
 
 // A pixel's new value by its 3 x 3 neighbourhood: bit 0 is the top left pixel, bit 4 the centre, bit 8 bottom right.

@@ -124,7 +124,7 @@ CImage take_pale_grids(CImage& depths, const CImage& deepest, int text_height, i
   const int length = shortest_grid_line * text_height;
   if (!may_hold_grid(ink, length)) return {};
   CImage lines = long_runs(ink, length);
-  const CImage upright = transposed(long_runs(transposed(ink), length));
+  const CImage upright = long_upright_runs(ink, length);
   const CImage level = lines;
   CImage crossed = lines;
   AndImgs(crossed, upright);
