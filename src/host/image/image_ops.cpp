@@ -128,7 +128,9 @@ PixelCounts ImageHistogram(const CImage& image, const tagRECT* area) {
       const std::uint8_t* const end = image.row(y) + rect.right;
       for (; end - pixel >= 8; pixel += 8) {
         if (have_one_level(pixel)) {
-          parts[0][*pixel] += 8;
+          const std::uint8_t* const start = pixel;
+          while (end - pixel >= 16 && std::memcmp(pixel + 8, start, 8) == 0) pixel += 8;
+          parts[0][*start] += static_cast<std::uint32_t>(pixel + 8 - start);
         } else {
           for (int i = 0; i < 8; ++i) ++parts[i % 4][pixel[i]];
         }

@@ -83,10 +83,12 @@ bool wipe_stamp(EditedPage grey, const tagRECT& area, const StampShades& shades)
   const int white = page_white(grey);
   const int palest = (shades.stamp + white) / 2;
   CImage stamp({area.width(), area.height()}, {}, 1);
-  const auto level = [&](int x, int y) { return grey->row(area.top + y)[area.left + x]; };
+  const int limit = shades.limit();
   for (int y = 0; y < area.height(); ++y) {
+    const std::uint8_t* levels = grey->row(area.top + y) + area.left;
+    std::uint8_t* bits = stamp.row(y);
     for (int x = 0; x < area.width(); ++x) {
-      if (level(x, y) >= shades.limit() && level(x, y) < palest) stamp.SetPixel(x, y, 1);
+      if (levels[x] >= limit && levels[x] < palest) set_bit(bits, x);
     }
   }
   const double all = ImageHistogram(stamp)[1];
@@ -94,9 +96,10 @@ bool wipe_stamp(EditedPage grey, const tagRECT& area, const StampShades& shades)
   if (ImageHistogram(stamp)[1] < min_broad_share * all) return false;
   for (int i = 0; i < soft_edge; ++i) ImgDilatation8(stamp);
   for (int y = 0; y < area.height(); ++y) {
-    for (int x = 0; x < area.width(); ++x) {
-      if (stamp.GetPixel(x, y) && level(x, y) >= shades.limit())
-        grey.change().row(area.top + y)[area.left + x] = static_cast<std::uint8_t>(white);
+    for (const PixelRun& run : GetRuns(stamp, y, 0, stamp.width())) {
+      for (int x = area.left + run.start; x < area.left + run.end; ++x) {
+        if (grey->row(area.top + y)[x] >= limit) grey.change().row(area.top + y)[x] = static_cast<std::uint8_t>(white);
+      }
     }
   }
   return true;
