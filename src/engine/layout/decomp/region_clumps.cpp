@@ -51,6 +51,18 @@ bool stands_over(const CLUMP& letter, const I2BOX& mark) {
          letter.box.left <= mark.centre_x() && mark.centre_x() <= letter.box.right;
 }
 
+// A dashed rule close above an amount such as "7.00" has a dash over the 7. With it, the amounts of a receipt would go
+// to the text above the rule, and be read apart from their goods.
+bool is_in_broken_rule(const I2BOX& mark, std::span<CLUMP* const> clumps, const CLUMP_LIST& letters) {
+  constexpr int min_dashes = 2;  // beside it, over no letter
+  const I2BOX reach = mark.grown(4 * mark.width(), 0);
+  return std::ranges::count_if(clumps, [&](const CLUMP* clump) {
+           return clump && clump->box.overlaps(reach) && 2 * clump->box.height() >= mark.height() &&
+                  clump->box.height() <= 2 * mark.height() &&
+                  std::ranges::none_of(letters, [&](const CLUMP& letter) { return stands_over(letter, clump->box); });
+         }) >= min_dashes;
+}
+
 // A region is made of whole cells, and close below a picture or a rule it may begin a little under the tops of its
 // letters. The dot of an "i" would then be left outside: "bridge" in a caption would be read as "bndge". So would the
 // accents of a word without tall letters, as of "чилийский".
@@ -60,11 +72,15 @@ void take_marks_beside_letters(POLY_REGN& region, std::span<CLUMP*> clumps) {
   std::vector<CLUMP*> marks;
   for (CLUMP*& clump : clumps) {
     if (!clump || !reach.contains(clump->box) || region.box.contains(clump->clump_centre_coord())) continue;
-    const auto is_its_letter = [&, &mark = clump->box](const CLUMP& letter) {
-      const bool is_near = near.contains(mark);
-      return (is_near && letter.box.top <= mark.top && mark.bottom <= letter.box.bottom) || stands_over(letter, mark);
+    const I2BOX& mark = clump->box;
+    const auto has_it_in_its_rows = [&](const CLUMP& letter) {
+      return letter.box.top <= mark.top && mark.bottom <= letter.box.bottom;
     };
-    if (std::ranges::any_of(region.clumps, is_its_letter)) marks.push_back(std::exchange(clump, nullptr));
+    const auto has_it_above = [&](const CLUMP& letter) { return stands_over(letter, mark); };
+    if ((near.contains(mark) && std::ranges::any_of(region.clumps, has_it_in_its_rows)) ||
+        (std::ranges::any_of(region.clumps, has_it_above) && !is_in_broken_rule(mark, clumps, region.clumps))) {
+      marks.push_back(std::exchange(clump, nullptr));
+    }
   }
   for (CLUMP* mark : marks) region.clumps.push_back(take_from_list(mark));
 }

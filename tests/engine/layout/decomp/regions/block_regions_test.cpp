@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/decomp/region_clumps.h"
 #include "engine/layout/decomp/regions/box_retyping.h"
 #include "engine/layout/decomp/regions/containers.h"
 #include "engine/layout/decomp/regions/line_retyping.h"
@@ -236,6 +237,20 @@ TEST(ConsolidateContainers, LeavesNoPointerToADeletedFrame) {
   EXPECT_TRUE(line.members.empty());
   ASSERT_EQ(page.clumps.size(), 1);
   EXPECT_EQ(page.clumps.front()->box.top, 500);
+}
+
+// The letters stand just below the marks, in a region that begins at their tops.
+TEST_F(BlockRegions, AccentsAboveARegionAreItsOwnButTheDashesOfARuleAreNot) {
+  constexpr int letters = 3;
+  for (const int step : {25, 14}) {
+    POLY_REGN page(I2BOX(0, 0, 600, 400));
+    for (int i = 0; i < letters; ++i) add_clump(page, {200 + 25 * i, 104, 218 + 25 * i, 133});
+    const bool is_rule = step < 25;
+    for (int x = is_rule ? 100 : 204; x < (is_rule ? 400 : 270); x += step) add_clump(page, {x, 92, x + 10, 96});
+    POLY_REGN region(I2BOX(192, 104, 280, 136), REGN_TYPE::TEXT);
+    BlockClumps(page.clumps).find_in(region);
+    EXPECT_EQ(region.clumps.size(), is_rule ? letters : 2 * letters) << step;
+  }
 }
 
 }  // namespace
