@@ -66,8 +66,11 @@ bool is_made_of_strokes(const Component& hole) {
   return hole.box.height() >= min_height && hole.intricacy() >= min_intricacy;
 }
 
+bool is_plain_bar(const Component& hole) { return hole.density() >= 0.9; }
+
 struct Panel {
   std::vector<tagRECT> strokes;
+  std::size_t plain_bars = 0;  // of the strokes
   std::int64_t hole_area = 0;
   std::int64_t hole_box_area = 0;
   bool chosen = false;
@@ -80,6 +83,8 @@ struct Panel {
     // The heavy letters of "ssz" run together into a bar as high as an x, and their counters stand in a row.
     if (std::min(shape.box.width(), shape.box.height()) < text_height) return false;
     if (is_label(shape, text_height) || is_badge(shape, text_height)) return true;
+    // Between the bars of a chart and its grid, the paper shows in rows of bars. A word has other letters than I and l.
+    if (2 * plain_bars > strokes.size()) return false;
     std::vector<tagRECT> turned;
     for (const tagRECT& box : strokes) turned.push_back(box.transposed());
     return are_in_rows(strokes) || are_in_rows(turned);
@@ -139,7 +144,9 @@ class PanelSearch {
       if (number < 0 || !may_be_lettering(hole, dark, text_height)) continue;
       panels_[number].hole_area += hole.area;
       if (!is_disc(hole, text_height)) panels_[number].hole_box_area += hole.box.area();
-      if (is_made_of_strokes(hole)) panels_[number].strokes.push_back(hole.box);
+      if (!is_made_of_strokes(hole)) continue;
+      panels_[number].strokes.push_back(hole.box);
+      panels_[number].plain_bars += is_plain_bar(hole);
     }
     for (int i = 0; i < shapes_.size(); ++i) panels_[i].chosen = panels_[i].holds_text(shapes_[i], text_height);
   }

@@ -46,5 +46,15 @@ TEST(DarkPanels, LabelsUnderLargerIconsBecomeInk) {
   EXPECT_EQ(Components(page).size(), 6 * 5);
 }
 
+// The paper between them would become ink, and the figures at the axis part of a drawing.
+TEST(DarkPanels, TheBarsOfAChartWithAGridAreNone) {
+  CImage page({700, 500}, {}, 1);
+  for (int x = 60; x < 660; x += 30) paint(page, {x, 100, x + 20, 420}, 1);
+  for (int y = 100; y <= 420; y += 80) paint(page, {40, y, 680, y + 3}, 1);
+  CImage before;
+  lighten_dark_panels(EditedPage(page, before), letter_height);
+  EXPECT_TRUE(before.empty());
+}
+
 }  // namespace
 }  // namespace zelk
