@@ -198,12 +198,32 @@ CImage ink_depths(const CImage& grey, int radius) {
   return depths;
 }
 
+constexpr double min_bare_paper = 0.45;  // of any page
+
 // The depth of bare paper, which is not 0 because the closing rides on its brightest specks.
 int grain_of(const CImage& depths) {
   constexpr int deepest_grain = 100;
   PixelCounts paper = sampled_histogram(depths);
   std::fill(paper.begin() + deepest_grain, paper.end(), 0);
-  return level_fractile(paper, 0.45);
+  return level_fractile(paper, min_bare_paper);
+}
+
+// Where half of a grainy sheet was scanned as pure white, only neighbours taken together show the grain.
+bool is_grainy(const CImage& depths) {
+  constexpr int row_step = 7;
+  constexpr int neighbours = 3;
+  constexpr double min_bare_groups = 0.35;  // the grainy sheets that were drawn had 0.24 at most
+  if (grain_of(depths) > 0) return true;
+  int groups = 0;
+  int bare = 0;
+  for (int y = 0; y < depths.height(); y += row_step) {
+    const std::uint8_t* row = depths.row(y);
+    for (int x = 0; x + neighbours <= depths.width(); x += neighbours) {
+      ++groups;
+      bare += std::all_of(row + x, row + x + neighbours, [](int depth) { return depth == 0; });
+    }
+  }
+  return bare < min_bare_groups * groups;
 }
 
 // On a poster the deepest specks of the paper cover far more of the page than its few words do. Where these specks
@@ -354,7 +374,7 @@ CImage with_edges(const CImage& plain, int text_height, Edges edges) {
   return sharpening > 0 ? sharpened(plain, sharpening) : plain;
 }
 
-bool has_grain(const CImage& grey, int text_height) { return grain_of(ink_depths(grey, reach_for(text_height))) > 0; }
+bool has_grain(const CImage& grey, int text_height) { return is_grainy(ink_depths(grey, reach_for(text_height))); }
 
 CImage flatten(const CImage& grey, int text_height, Edges edges, Print print) {
   const int radius = reach_for(text_height);
@@ -368,7 +388,7 @@ CImage flatten(const CImage& grey, int text_height, Edges edges, Print print) {
 
   const CImage pale_grids = take_pale_grids(depths, levels, text_height, min_depth, faintest);
   const int width = grey.width();
-  if (grain == 0) {
+  if (!is_grainy(depths)) {
     const int faintest_word = std::max(min_depth, static_cast<int>(faintest_drawn_words_share * usual_ink));
     clear_faint_marks_but_words(depths, levels, faintest_word, faintest, text_height);
   } else {

@@ -164,7 +164,11 @@ class Preparation {
     if (is_light_on_dark(page_)) page_.InvertRect();
   }
 
-  std::optional<double> text_height_of(const std::vector<tagRECT>& marks) const {
+  std::optional<double> text_height_of(std::vector<tagRECT> marks) const {
+    // As they were given, the dashes of a rule are too low to be letters. Enlarged, they would outnumber them.
+    constexpr double lowest_letter = 3;
+    if (enlargement_ > 1)
+      std::erase_if(marks, [&](const tagRECT& mark) { return mark.height() < lowest_letter * enlargement_; });
     const std::optional<double> of_body = body_text_height(marks);
     return of_body ? of_body : crop_text_height(marks, size_now());
   }
