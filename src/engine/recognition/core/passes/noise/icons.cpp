@@ -72,10 +72,12 @@ bool tells_nothing(const GRPNCH& pair) {
 }
 
 bool is_no_character(const GRPNCH& pair, int strangest_print, bool is_alone) {
-  constexpr double least_unlikelihood = 0.05;  // in nats; the "Ω" of a resistor is strange, but nothing else is like it
+  constexpr double least_unlikelihood = 0.05;  // in nats
   constexpr double least_doubt = 20;
   constexpr double doubt_per_nat = 9;
   if (is_arrowhead(pair)) return true;
+  // Most faces have one that looks strange, but none of 1,300 icons was read as it.
+  if (pair.choice->is(u'Ω')) return false;
   const int doubt = strangeness(*pair.group) - strangest_print;
   const double unlikelihood = -pair.choice->class_lp() / lp_per_nat;
   // Where a 3 or a 0 may be a letter as well, neither is likely. But an icon that was cut up may resemble a letter in
