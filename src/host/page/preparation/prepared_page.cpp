@@ -45,6 +45,7 @@
 #include "host/page/preparation/rules/worn_rules.h"
 #include "host/page/preparation/small_marks.h"
 #include "host/page/preparation/straighten.h"
+#include "host/page/preparation/underlined_marks.h"
 
 namespace zelk {
 namespace {
@@ -175,7 +176,10 @@ class Preparation {
 
   // The size, slope and sense of a photographed sheet would be lost among the marks of the desk round it.
   const std::vector<tagRECT>& marks_to_measure() {
-    if (!marks_) marks_ = without_marks_of_pictures(mark_boxes(*ink_, enlargement_), unflattened_);
+    if (!marks_) {
+      const std::optional<Components> letters = without_underlines(draft_, *ink_);
+      marks_ = without_marks_of_pictures(mark_boxes(letters ? *letters : *ink_, enlargement_), unflattened_);
+    }
     return *marks_;
   }
 

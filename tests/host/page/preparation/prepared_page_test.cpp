@@ -602,5 +602,22 @@ TEST(Preparation, ASmallReceiptIsNeitherScaledByItsDashesNorStrewnWithItsGrain) 
   }
 }
 
+// Its letters hang together, and each line would pass for a large letter.
+TEST(Preparation, AListOfSmallLinksIsEnlargedByTheSizeOfItsLetters) {
+  CImage page({600, 500}, {}, 8);
+  fill(page, page.bounds(), 255);
+  for (int y = 20; y < 480; y += 18) {
+    for (int word = 20; word < 200; word += 60) {
+      for (int x = word; x < word + 50; x += 7) {
+        fill(page, {x, y, x + 1, y + 9}, 0);
+        fill(page, {x + 4, y + 3, x + 5, y + 9}, 0);
+        fill(page, {x, y + 3, x + 5, y + 4}, 0);
+      }
+    }
+    fill(page, {20, y + 9, 190, y + 10}, 0);
+  }
+  EXPECT_NEAR(prepare_page(page).to_input.xx, 0.3, 0.1);
+}
+
 }  // namespace
 }  // namespace zelk
