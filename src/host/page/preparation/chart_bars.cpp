@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <vector>
 
 #include "host/image/image_ops.h"
@@ -14,7 +13,6 @@ namespace zelk {
 namespace {
 
 constexpr int thickest_line = 2;  // of the axis and the grid, which may join the bars
-constexpr int min_bars_on_axis = 4;
 constexpr int fringe = 2;
 constexpr double max_ink_between = 0.08;
 constexpr double min_density = 0.8;    // of the bar, less the corners that its lean leaves empty
@@ -84,27 +82,6 @@ bool are_alone(const std::vector<tagRECT>& bars, const CImage& ink) {
   return other_ink <= max_ink_between * static_cast<double>(area);
 }
 
-// A stem that only looks like a bar is part of a letter.
-bool are_whole(const std::vector<tagRECT>& bars, const Components& ink) {
-  struct Share {
-    int bars = 0;
-    std::int64_t area = 0;
-  };
-  std::map<int, Share> shares;
-  for (const tagRECT& bar : bars) {
-    Share& share = shares[ink.at(bar.centre_x(), bar.centre_y())];
-    ++share.bars;
-    share.area += bar.area();
-  }
-  int whole = 0;
-  for (const auto& [number, share] : shares) {
-    if (number < 0) continue;
-    const double rest = static_cast<double>(ink[number].area) / static_cast<double>(share.area) - 1;
-    if (rest <= (share.bars >= min_bars_on_axis ? 0.5 : 0.25)) whole += share.bars;
-  }
-  return 5 * whole >= 4 * std::ssize(bars);
-}
-
 // With the pieces of the axis and of the grid that lay between the bars, which would pass for dashes. A pale grid is
 // darker beside the bars, and its traces there go too, unless a word stands among them.
 void wipe(const std::vector<tagRECT>& bars, const CImage& ink, EditedPage page) {
@@ -161,7 +138,7 @@ bool wipe_chart_bars(EditedPage page, const CImage& ink, const Components& shape
   const auto close = [&](const std::vector<Bar>& bars_on_axis) {
     std::vector<tagRECT> row;
     for (const Bar& bar : bars_on_axis) row.push_back(bar.box);
-    if (!is_chart(row, text_height) || !are_alone(row, ink) || !are_whole(row, shapes)) return;
+    if (!is_chart(row, text_height) || !are_alone(row, ink)) return;
     wipe(row, ink, page);
     found = true;
   };
