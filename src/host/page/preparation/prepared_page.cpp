@@ -293,19 +293,27 @@ class Preparation {
       page_ = std::move(unflattened_);
       clean(height);
     }
-    const CleaningStep dirt{height};
-    tidy(dirt, wipe_borders, draft_, *ink_, height);
-    tidy(dirt, wipe_punch_holes, *ink_, height);
-    tidy({.text_height = height, .scope = Scope::page}, wipe_speckle, *ink_, height);
+    wipe_dirt(height);
+  }
+
+  void wipe_dirt(int text_height) {
+    const CleaningStep things{text_height};
+    const CleaningStep whole_page{.text_height = text_height, .scope = Scope::page};
+    tidy(things, wipe_borders, draft_, *ink_, text_height);
+    tidy(things, wipe_punch_holes, *ink_, text_height);
+    tidy(whole_page, wipe_speckle, *ink_, text_height);
+    if (lighten_threshold(text_height)) tidy(things, wipe_borders, draft_, *ink_, text_height);
+    if (!bilevel_input_ && !dot_matrix_ && has_pale_strokes(page_)) tidy(things, wipe_worn_rules, *ink_, text_height);
+  }
+
+  // For pale strokes. False if the page has none, or is thresholded by other measures already.
+  bool lighten_threshold(int text_height) {
     // The dots of a printer have just been thickened as far as they may be.
-    if (!bilevel_input_ && !dot_matrix_ && edges_ == Edges::sharp && enlargement_ == 1) {
-      const int before = std::exchange(threshold_, std::max(threshold_, threshold_for(page_, height)));
-      if (threshold_ != before) {
-        find_ink();
-        tidy(dirt, wipe_borders, draft_, *ink_, height);
-      }
-    }
-    if (!bilevel_input_ && !dot_matrix_ && has_pale_strokes(page_)) tidy(dirt, wipe_worn_rules, *ink_, height);
+    if (bilevel_input_ || dot_matrix_ || edges_ != Edges::sharp || enlargement_ > 1) return false;
+    const int before = std::exchange(threshold_, std::max(threshold_, threshold_for(page_, text_height)));
+    if (threshold_ == before) return false;
+    find_ink();
+    return true;
   }
 
   // Small print is judged at the size at which it will be read.
