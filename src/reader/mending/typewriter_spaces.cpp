@@ -187,8 +187,7 @@ std::optional<double> pitch_of_telling_word(std::span<const Glyph> word) {
 }
 
 // With its two spaces, a dash between words is about as wide as a letter. So are the bar of "ls | head" and the stars
-// of
-// "*/9 * * * *", but not those of "*.txt" and "[0-9]*".
+// in a line such as "*/9 * * * *", but not those of "*.txt" and "[0-9]*".
 bool is_spaced_sign(const Glyph& glyph, const Glyph& neighbour) {
   const bool is_lone_star = glyph.letter->code == u'*' && !is_one_of(neighbour.letter->code, ends_of_phrases);
   return glyph.space_beyond && (is_lone_star || is_one_of(glyph.letter->code, signs_between_words));
