@@ -53,18 +53,23 @@ bool are_small_rings(std::span<const GRPNCH> pieces) {
 }
 
 // In small print the slash of a "%" may be as thick as its rings, and the cut leaves each of them a part of it. The
-// sign is narrower than two figures.
-bool are_halves_of_percent(std::span<const GRPNCH> pieces) {
+// sign stands behind a figure and is narrower than two of them, so that "19:46" and "1996" are left alone. A 1 is too
+// narrow to compare.
+bool are_halves_of_percent(std::span<const GRPNCH> pieces, const GRPNCH* before) {
+  if (pieces.size() != 2 || !before || !before->group || !before->choice || !ChrUIsDigit(before->choice->get_ch()))
+    return false;
   const I2BOX box = box_of(pieces);
-  return pieces.size() == 2 && pieces.front().choice->is_any_of(u"9435") && pieces.back().choice->is(u'6') &&
-         5 * box.width() < 6 * box.height() && are_joined(pieces, box.height());
+  const bool is_narrow = 5 * box.width() < 6 * box.height() &&
+                         (before->choice->is(u'1') || 4 * box.width() < 7 * before->group->box.width());
+  return is_narrow && pieces.front().choice->is_any_of(u"943") && pieces.back().choice->is(u'6') &&
+         are_joined(pieces, box.height());
 }
 
 // Whether a small character stands at the top of a stroke, or one at its foot, and one of them reads as a figure or as
 // a part of such a sign. So stand the pieces of a fraction, but also "H₂" and "2³".
-bool may_be_sign(std::span<const GRPNCH> pieces) {
+bool may_be_sign(std::span<const GRPNCH> pieces, const GRPNCH* before) {
   if (!std::ranges::all_of(pieces, [](const GRPNCH& piece) { return piece.group && piece.choice; })) return false;
-  if (are_small_rings(pieces) || are_halves_of_percent(pieces)) return true;
+  if (are_small_rings(pieces) || are_halves_of_percent(pieces, before)) return true;
   const I2BOX box = box_of(pieces);
   const auto is_part = [](const GRPNCH& piece) {
     const char16_t ch = piece.choice->get_ch();
@@ -81,7 +86,7 @@ bool may_be_sign(std::span<const GRPNCH> pieces) {
 }
 
 // The sign that both classifiers see in the pieces, or null. The figures may be so small that CSEL takes a 3 for a 1.
-char16_t sign_of(std::span<const GRPNCH> pieces, POLY_REGN& region, CLASS_MGR& classifiers) {
+char16_t sign_of(std::span<const GRPNCH> pieces, const GRPNCH* before, POLY_REGN& region, CLASS_MGR& classifiers) {
   constexpr int doubtful_distance = 40;  // a "96" as narrow as a sign has less than 20
   const std::unique_ptr<CLUMPGRP> whole = pieces.front().group->start->test_join(pieces.back().group->end);
   if (!whole) return null_char;
@@ -95,7 +100,8 @@ char16_t sign_of(std::span<const GRPNCH> pieces, POLY_REGN& region, CLASS_MGR& c
   if (whole->is_clear(u'⅓') || whole->is_clear(u'⅔') || whole->is_clear(u'∞')) return by_pcc->get_ch();
   if (are_small_rings(pieces)) return null_char;
   // CSEL sees the sign in a true "96" as well. PCC is sure that this is no character, but not of a blurred "%".
-  if (are_halves_of_percent(pieces) && by_csel && by_csel->is(u'%') && by_pcc && by_pcc->distance > doubtful_distance)
+  if (are_halves_of_percent(pieces, before) && by_csel && by_csel->is(u'%') && by_pcc &&
+      by_pcc->distance > doubtful_distance)
     return u'%';
   if (!by_csel || !by_pcc || !by_csel->is_any_of(cut_signs) || !by_pcc->is_any_of(cut_signs)) return null_char;
   const char16_t sign = by_pcc->get_ch();
@@ -103,11 +109,12 @@ char16_t sign_of(std::span<const GRPNCH> pieces, POLY_REGN& region, CLASS_MGR& c
 }
 
 // How many of the characters are the pieces of one sign, which is then the reading of `whole`; 0 if none are.
-std::size_t find_sign(std::span<const GRPNCH> characters, POLY_REGN& region, CLASS_MGR& classifiers, GRPNCH& whole) {
+std::size_t find_sign(std::span<const GRPNCH> characters, const GRPNCH* before, POLY_REGN& region,
+                      CLASS_MGR& classifiers, GRPNCH& whole) {
   constexpr std::size_t max_pieces = 4;  // of a "‰"
   for (std::size_t count = std::min(max_pieces, characters.size()); count > 1; --count) {
     const std::span<const GRPNCH> pieces = characters.first(count);
-    const char16_t sign = may_be_sign(pieces) ? sign_of(pieces, region, classifiers) : null_char;
+    const char16_t sign = may_be_sign(pieces, before) ? sign_of(pieces, before, region, classifiers) : null_char;
     if (sign == null_char) continue;
     CLUMP& start = *pieces.front().group->start;
     CLUMP* const end = pieces.back().group->end;
@@ -124,7 +131,7 @@ void restore_signs(WORD_CH& reading, POLY_REGN& region, CLASS_MGR& classifiers) 
   std::vector<GRPNCH> pairs;
   for (std::span<const GRPNCH> rest = reading.pairs(); !rest.empty();) {
     GRPNCH whole = rest.front();
-    const std::size_t pieces = find_sign(rest, region, classifiers, whole);
+    const std::size_t pieces = find_sign(rest, pairs.empty() ? nullptr : &pairs.back(), region, classifiers, whole);
     pairs.push_back(whole);
     rest = rest.subspan(std::max<std::size_t>(pieces, 1));
   }
