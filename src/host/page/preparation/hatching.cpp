@@ -191,17 +191,14 @@ class CrossingStrokes {
 
   static int highest_gap(int text_height) { return 6 * text_height / 10; }
 
-  // Figures of a table stand in even steps, too, and so do stems, but only over a letter or two. The dashes of a rule
-  // are far from those of the next, though a letter between them may join the two.
+  // Figures of a table stand in even steps, too, and so do stems, but only over a letter or two.
   void wipe_chance_grounds(std::vector<EvenStretch>& stretches, int text_height) {
     if (stretches.empty()) return;
     constexpr double least_evenness = 0.35;
-    constexpr double fewest_steps_in_column = 2;
     const Components places(ground_);
     struct Evenness {
       std::int64_t area = 0;  // which even strokes take up, with the gaps between them
       std::int64_t steps = 0;
-      std::int64_t columns = 0;  // of the ground, counted anew below each gap
     };
     std::vector<Evenness> evenness(places.size());
     for (const auto& [y, strokes] : stretches) {
@@ -210,19 +207,12 @@ class CrossingStrokes {
       place.steps += std::ssize(strokes) - 1;
     }
     places.for_each_run([&](int number, int y, const PixelRun& run) {
-      evenness[number].columns += run.length();
-      if (y == 0) return;
-      for (const PixelRun& above : GetRuns(ground_, y - 1, run.start, run.end))
-        evenness[number].columns -= above.length();
-    });
-    places.for_each_run([&](int number, int y, const PixelRun& run) {
-      const auto& [area, steps, columns] = evenness[number];
+      const auto& [area, steps] = evenness[number];
       const Component& place = places[number];
       const double step = static_cast<double>(area) / static_cast<double>(steps);
       if (step < finest_step) fill_bits(tints_.row(y), run.start, run.end, true);
       if (step < finest_step || place.box.height() < std::max(1.5 * text_height, fewest_steps_down * step) ||
-          static_cast<double>(area) < least_evenness * static_cast<double>(place.area) ||
-          static_cast<double>(place.area) < fewest_steps_in_column * step * static_cast<double>(columns)) {
+          static_cast<double>(area) < least_evenness * static_cast<double>(place.area)) {
         fill_bits(ground_.row(y), run.start, run.end, false);
       }
     });

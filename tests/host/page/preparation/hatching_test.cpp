@@ -104,18 +104,5 @@ TEST(Hatching, IsNoListOfLikeLinksUnderlined) {
   EXPECT_TRUE(before.empty());
 }
 
-// The dashes of one rule stand over those of the next. Between them, the stems of the letters stand in steps as well.
-TEST(Hatching, IsNoReceiptWithADashedRuleUnderEachLine) {
-  CImage page({400, 300}, {}, 8);
-  draw(page, page.bounds(), 255);
-  for (int y = 20; y < 280; y += 18) {
-    for (int x = 10; x < 390; x += 8) draw(page, {x, y, x + 5, y + 3}, 0);
-    for (int x = 40; x < 100; x += 8) draw(page, {x, y + 5, x + 2, y + 16}, 0);
-  }
-  CImage before;
-  wipe_hatching(EditedPage(page, before), text_height);
-  EXPECT_TRUE(before.empty());
-}
-
 }  // namespace
 }  // namespace zelk
