@@ -202,5 +202,23 @@ TEST(Flatten, ADarkLineTakesNoTopsOffThePaleOneBelow) {
   EXPECT_EQ(std::ranges::count(marks, top_of_pale_line, [](const Component& mark) { return mark.box.top; }), 24);
 }
 
+TEST(Flatten, GrainShowsThoughHalfOfThePaperIsPureWhite) {
+  constexpr int text_height = 12;
+  CImage page({400, 400}, {}, 8);
+  page.FillRect(nullptr, 255);
+  for (int x = 20; x < 380; x += 12) {
+    const tagRECT letter{x, 100, x + 8, 100 + text_height};
+    page.FillRect(&letter, 0);
+  }
+  EXPECT_FALSE(has_grain(page, text_height));
+  std::mt19937 random(1);
+  std::normal_distribution<double> noise(0, 10);
+  for (int y = 0; y < page.height(); ++y) {
+    for (int x = 0; x < page.width(); ++x)
+      page.row(y)[x] = static_cast<std::uint8_t>(std::clamp(page.row(y)[x] + static_cast<int>(noise(random)), 0, 255));
+  }
+  EXPECT_TRUE(has_grain(page, text_height));
+}
+
 }  // namespace
 }  // namespace zelk

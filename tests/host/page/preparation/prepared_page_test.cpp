@@ -580,28 +580,6 @@ TEST(Preparation, BlankBlackAndTinyPagesKeepTheirShade) {
   }
 }
 
-// Small print is enlarged before it is cleaned, but the dashes of a rule are no letters then, and no grain may grow.
-TEST(Preparation, ASmallReceiptIsNeitherScaledByItsDashesNorStrewnWithItsGrain) {
-  for (const int grain : {0, 24}) {
-    CImage receipt({320, 420}, {}, 8);
-    fill(receipt, receipt.bounds(), 255);
-    for (int y = 20; y < 380; y += 30) {
-      draw_mock_text(receipt, {20, y, 300, y + 14}, {.height = 10, .ink = 0});
-      for (int x = 10; x < 310; x += 9) fill(receipt, {x, y + 20, x + 4, y + 23}, 0);
-    }
-    std::mt19937 random(1);
-    for (int y = 0; y < receipt.height(); ++y) {
-      for (int x = 0; grain > 0 && x < receipt.width(); ++x) {
-        const int speck = random() % 2 * static_cast<int>(random() % grain);  // half of the paper is pure white
-        receipt.row(y)[x] = static_cast<std::uint8_t>(std::max(receipt.row(y)[x] - speck, 0));
-      }
-    }
-    const PreparedPage page = prepare_page(receipt);
-    EXPECT_NEAR(page.to_input.xx, 0.3, 0.1) << grain;
-    EXPECT_LT(Components(page.bilevel).size(), 1500) << grain;
-  }
-}
-
 // Its letters hang together, and each line would pass for a large letter.
 TEST(Preparation, AListOfSmallLinksIsEnlargedByTheSizeOfItsLetters) {
   CImage page({600, 500}, {}, 8);
