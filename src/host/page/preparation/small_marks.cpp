@@ -3,6 +3,8 @@
 // together.
 #include "host/page/preparation/small_marks.h"
 
+#include <algorithm>
+
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/page/preparation/page_scale.h"
@@ -26,13 +28,16 @@ int first_ink(const std::uint8_t* row, int x) {
   return x;
 }
 
-// Adds what is joined to the mark at `level`. False if that is more than a mark.
+// Adds what is joined to the mark at `level`, but nothing on its right: tails point to the left, and "May 15, 2015"
+// would lose a space. False if that is more than a mark.
 bool complete_at(int level, const tagRECT& mark, CImage& ink, const CImage& surroundings, const tagRECT& window) {
   const Components wholes(ImageCutThreshold(surroundings, level));
   const int whole = wholes.at(first_ink(ink.row(mark.top), mark.left) - window.left, mark.top - window.top);
   if (whole < 0 || !is_small(wholes[whole].box) || touches_edge(wholes[whole].box, surroundings)) return false;
   wholes.for_each_run([&](int number, int y, const PixelRun& run) {
-    if (number == whole) fill_bits(ink.row(y + window.top), run.start + window.left, run.end + window.left, true);
+    const int start = run.start + window.left;
+    const int end = std::min(run.end + window.left, mark.right);
+    if (number == whole && start < end) fill_bits(ink.row(y + window.top), start, end, true);
   });
   return true;
 }
@@ -43,9 +48,10 @@ void complete_small_marks(CImage& ink, const CImage& flattened, int threshold) {
   constexpr int lightest = 182;
   constexpr int step = 13;
   constexpr int reach = usual_text_height / 3;
+  constexpr int min_area = 12;  // the scraps of a wiped rule are smaller, and beside an "s" would make it an "r"
   if (threshold >= lightest) return;
   for (const Component& mark : Components(ink)) {
-    if (!is_small(mark.box)) continue;
+    if (!is_small(mark.box) || mark.area < min_area) continue;
     const tagRECT window = mark.box.grown(reach, reach) & ink.bounds();
     CImage surroundings;
     surroundings.GetImageArea(flattened, &window);
