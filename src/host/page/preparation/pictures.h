@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "host/image/components.h"
-#include "host/page/preparation/edited_page.h"
 #include "host/image/resample.h"
+#include "host/page/preparation/edited_page.h"
 
 namespace zelk {
 
