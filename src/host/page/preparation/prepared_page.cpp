@@ -118,7 +118,7 @@ class Preparation {
     if (options_.straighten) level_steep_text();
     if (options_.turn_upright) turn_upright();
     const std::vector<tagRECT> marks = marks_to_measure();
-    const std::optional<double> text_height = text_height_of(marks);
+    const std::optional<double> text_height = measured_text_height();
 
     const ImageSize size = size_now();
     note_pictures(at_least_one(text_height.value_or(guess_text_height(size, options_.dpi))));
@@ -179,8 +179,14 @@ class Preparation {
     if (!marks_) {
       const std::optional<Components> letters = without_underlines(draft_, *ink_);
       marks_ = without_marks_of_pictures(mark_boxes(letters ? *letters : *ink_, enlargement_), unflattened_);
+      text_height_ = text_height_of(*marks_);
     }
     return *marks_;
+  }
+
+  std::optional<double> measured_text_height() {
+    marks_to_measure();
+    return text_height_;
   }
 
   // The crumbs of a hatching stand in rows as small print does, and a table would be enlarged for them.
@@ -203,7 +209,7 @@ class Preparation {
     // its sums.
     constexpr double height_without_gain = 12;
     if (!is_grey() || bilevel_input_) return std::nullopt;
-    const std::optional<double> height = text_height_of(marks_to_measure());
+    const std::optional<double> height = measured_text_height();
     const bool is_small = height && *height < height_without_gain;
     return is_small && !has_grain(unflattened_, at_least_one(*height)) ? height : std::nullopt;
   }
@@ -272,7 +278,7 @@ class Preparation {
       page_ = raw = std::move(*joined);
       find_ink();
     }
-    const int height = at_least_one(text_height_of(marks_to_measure()).value_or(guess));
+    const int height = at_least_one(measured_text_height().value_or(guess));
     const bool misjudged = is_half_clean || !are_alike(guess, height);
     // The dots of its rules would pass for a halftone.
     if (!is_grey()) {
@@ -357,7 +363,7 @@ class Preparation {
     // The pieces of broken letters pass for small marks. Copied forms mostly have less, and clear lists of prices more.
     constexpr double legibility_of_whole_letters = 44;
     const std::vector<tagRECT> marks = mark_boxes(*ink_);
-    const int height = at_least_one(text_height_of(marks_to_measure()).value_or(guess));
+    const int height = at_least_one(measured_text_height().value_or(guess));
     const double enough = legibility_of_clear_print * static_cast<double>(marks.size());
     if (are_alike(guess, height)) {
       const double least = enlargement_ > 1 ? 0 : enough;
@@ -560,7 +566,8 @@ class Preparation {
   CImage unflattened_;             // the draft in grey, with its ground
   std::optional<Components> ink_;  // of the draft
   std::optional<std::vector<tagRECT>> marks_;
-  Pictures pictures_;  // on the draft
+  std::optional<double> text_height_;  // by the marks
+  Pictures pictures_;                  // on the draft
   PageTransform draft_to_input_;
 };
 
