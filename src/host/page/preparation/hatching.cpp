@@ -115,10 +115,17 @@ struct Hatching {
   }
 
   // The dots of a pattern are even along both axes, the letters of like lines only along one.
-  void leave_dots_outside(CImage other_ground) {
-    other_ground.InvertRect();
-    AndImgs(other_ground, dots);
-    leave(std::move(other_ground));
+  void leave_dots_outside(const CImage& other_ground) {
+    const Components places(dots);
+    std::vector<std::int64_t> shared(places.size());
+    places.for_each_run([&](int place, int y, const PixelRun& run) {
+      for (const PixelRun& part : GetRuns(other_ground, y, run.start, run.end)) shared[place] += part.length();
+    });
+    CImage letters(dots.size(), {}, 1);
+    places.for_each_run([&](int place, int y, const PixelRun& run) {
+      if (4 * shared[place] < places[place].area) fill_bits(letters.row(y), run.start, run.end, true);
+    });
+    leave(std::move(letters));
   }
 };
 
