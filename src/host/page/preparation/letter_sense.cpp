@@ -16,36 +16,15 @@ namespace {
 
 constexpr int no_character = 127;  // worse than any score
 
-struct Glyph {
-  Glyph(int width, int height) : width(width), height(height), stride((width + 7) / 8), bits(stride * height) {}
-
-  void set(int x, int y) { bits[y * stride + x / 8] |= 0x80 >> x % 8; }
-
-  int width;
-  int height;
-  int stride;
-  std::vector<unsigned char> bits;
-};
-
-Glyph cut_out(const CImage& ink, const tagRECT& box, IMG_ROTATE turn) {
-  const int right = box.width() - 1;
-  const int bottom = box.height() - 1;
-  const bool quarter = turn == IMG_ROTATE::right || turn == IMG_ROTATE::left;
-  Glyph glyph(quarter ? box.height() : box.width(), quarter ? box.width() : box.height());
-  for (int y = 0; y <= bottom; ++y) {
-    for (int x = 0; x <= right; ++x) {
-      if (!bit_at(ink.row(box.top + y), box.left + x)) continue;
-      if (turn == IMG_ROTATE::none) glyph.set(x, y);
-      if (turn == IMG_ROTATE::down) glyph.set(right - x, bottom - y);
-      if (turn == IMG_ROTATE::right) glyph.set(bottom - y, x);
-      if (turn == IMG_ROTATE::left) glyph.set(y, right - x);
-    }
-  }
+CImage cut_out(const CImage& ink, const tagRECT& box, IMG_ROTATE turn) {
+  CImage glyph;
+  glyph.RotateImageArea(ink, &box, turn);
   return glyph;
 }
 
-int distance_from_character(const Glyph& glyph) {
-  if (_pcc_set_bitmap(0, 0, glyph.bits.data(), glyph.width, glyph.height, glyph.stride) == 0) return no_character;
+int distance_from_character(const CImage& glyph) {
+  if (_pcc_set_bitmap(0, 0, glyph.row(0), glyph.width(), glyph.height(), glyph.bytes_per_line()) == 0)
+    return no_character;
   const PccAnswer* answer = _pcc_classify_bitmap1(0);
   if (!answer || _pcc_int_2_U(answer->candidates[0]) == u'\0') return no_character;
   return pcc_score(answer->candidates[0]);
