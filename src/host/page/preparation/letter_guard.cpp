@@ -46,6 +46,17 @@ bool stand_side_by_side(const tagRECT& letter, const tagRECT& other) {
   return 4 * gap > -lower && 2 * gap <= 3 * higher && 8 * lower >= 5 * higher && 2 * letter.v_overlap(other) >= lower;
 }
 
+// A letter that stands alone does not count, and most marks of a picture do.
+std::vector<tagRECT> those_side_by_side(const std::vector<tagRECT>& marks) {
+  BandIndex rows;
+  for (const tagRECT& mark : marks) rows.add(mark.top, mark.bottom);
+  std::vector<tagRECT> found;
+  std::ranges::copy_if(marks, std::back_inserter(found), [&](const tagRECT& mark) {
+    return rows.any_near(mark.top, mark.bottom, [&](int other) { return stand_side_by_side(mark, marks[other]); });
+  });
+  return found;
+}
+
 // A bar looks like an l, a rule like a dash, and the cell of a code or the dot of a pattern like a full stop.
 bool may_be_drawing(const tagRECT& mark, const CImage& ink) {
   constexpr int lowest_letter = 6;
@@ -175,6 +186,7 @@ class ChangeJudge {
     std::erase_if(marks, [&](const tagRECT& mark) {
       return may_be_drawing(mark, ink) || !is_changed_in(on_page(mark).grown(mark.height(), 0));
     });
+    marks = those_side_by_side(marks);
     const std::vector<bool> are_known = are_known_letters(ink, marks, languages_);
     Letters known;
     for (std::size_t i = 0; i < marks.size(); ++i) {
