@@ -386,7 +386,8 @@ CImage flatten(const CImage& grey, int text_height, Edges edges, Print print) {
   // What only just counts as a mark is not stretched to full black, or the grain round it would follow.
   const int min_range = 3 * (faintest - grain) / 2;
 
-  const CImage pale_grids = take_pale_grids(depths, levels, text_height, min_depth, faintest);
+  CImage pale_grids;
+  if (print != Print::letters_alone) pale_grids = take_pale_grids(depths, levels, text_height, min_depth, faintest);
   const int width = grey.width();
   if (!is_grainy(depths)) {
     const int faintest_word = std::max(min_depth, static_cast<int>(faintest_drawn_words_share * usual_ink));

@@ -13,7 +13,8 @@ inline constexpr int ink_threshold = 156;
 enum class Edges { sharp, plain, soft };
 
 // Small print that was enlarged leaves little room between its lines, so that a dark one may overshadow a pale one.
-enum class Print { as_given, enlarged };
+// Whoever looks for letters alone can do without the pale lines of tables, which take long to tell from letters.
+enum class Print { as_given, enlarged, letters_alone };
 
 // Paper of any tint, shade or lighting becomes white and the darkest ink nearby black; faint marks such as show-through
 // vanish. `text_height` is that of the body text in pixels, to within a factor of two.

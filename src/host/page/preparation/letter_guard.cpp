@@ -202,7 +202,7 @@ class ChangeJudge {
   CImage ink_of(const CImage& part) const {
     if (part.bits_per_pixel() == 1) return part;
     if (step_.ground == TextGround::white) return ImageCutThreshold(part, ink_threshold);
-    return ImageCutThreshold(flatten(part, step_.text_height, Edges::plain), ink_threshold);
+    return ImageCutThreshold(flatten(part, step_.text_height, Edges::plain, Print::letters_alone), ink_threshold);
   }
 
   template <typename Visit>
