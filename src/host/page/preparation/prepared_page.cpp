@@ -376,7 +376,7 @@ class Preparation {
         return false;
       }
     }
-    CImage plain = flatten(unflattened_, height, Edges::plain);
+    CImage plain = flatten(unflattened_, height, Edges::plain, Print::letters_alone);
     const CImage sharp = at_reading_size(with_edges(plain, height, Edges::sharp), height);
     const auto [as_it_is, marks_before] = trial_at(sharp, threshold_, {.enough = enough});
     if (as_it_is == 0 || as_it_is > enough) return false;
