@@ -863,6 +863,35 @@ std::string read_prints(ImageSize size, const std::vector<Print>& prints, const 
   return to_utf8(text_of(*page));
 }
 
+// Small print is enlarged. Then the edge between two tiles rises in steps as low as the grain of one ground.
+TEST(ExactText, SmallWhiteLabelsOnAdjoiningTilesAreRead) {
+  constexpr tagRECT first_tile{40, 40, 220, 147};
+  constexpr int levels[][4] = {{33, 114, 91, 45}, {73, 122, 155, 51}, {41, 80, 75, 77}};
+  CImage picture({800, 400}, {}, 8);
+  picture.FillRect(nullptr, 255);
+  for (int i = 0; i < 12; ++i) {
+    const int level = levels[i / 4][i % 4];
+    const tagRECT tile = first_tile.moved(i % 4 * first_tile.width(), i / 4 * first_tile.height());
+    picture.FillRect(&tile, level);
+    int y = tile.top + 15;
+    for (const std::u16string_view label : {u"Garden room", u"Open until March"}) {
+      CImage line = grey_scan(render_line(label, {.font = sans, .points = 2.5, .margin = 0}));
+      for (int row = 0; row < line.height(); ++row) {
+        for (std::uint8_t& pixel : std::span(line.row(row), line.width()))
+          pixel = static_cast<std::uint8_t>(255 - (255 - level) * pixel / 255);
+      }
+      picture.paste(tile.left + 15, y, line, line.bounds());
+      y += 30;
+    }
+  }
+  const std::unique_ptr<CPage> page = load(picture);
+  EXPECT_EQ(run_steps(*page), RECERR::ok);
+  const std::string text = to_utf8(text_of(*page));
+  int found = 0;
+  for (std::size_t at = text.find("March"); at != std::string::npos; at = text.find("March", at + 1)) ++found;
+  EXPECT_EQ(found, 12) << text;
+}
+
 // The commas are as high as the small letters, and the rings of the percent sign are higher.
 TEST(ExactText, LargeFiguresKeepTheirMarksOverSmallPrint) {
   const std::u16string figures[] = {u"1,316", u"32.37%", u"92,807", u"€9,958"};

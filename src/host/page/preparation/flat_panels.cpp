@@ -4,6 +4,7 @@
 #include "host/page/preparation/flat_panels.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
@@ -22,7 +23,7 @@ namespace {
 // Of the page's white. Letters on a paler one would hardly show, and a darker one may be the ink of an engraving.
 constexpr double palest_ground = 0.8;
 constexpr double darkest_ground = 0.2;
-constexpr int coarsest_flat = 28;  // the difference between two neighbours
+constexpr int coarsest_flat = 28;  // the difference between two neighbours of the input
 constexpr int widest_shade = 20;   // of the levels of one ground
 constexpr int least_word_contrast = 50;
 constexpr int soft_rim = 4;  // as wide as a camera blurs the edge of a button
@@ -83,26 +84,24 @@ bool may_hold_ground(const CImage& grey, int limit, int text_height) {
 }
 
 ZELK_VECTORISED void find_flat_pixels(std::uint8_t* lightest, const std::uint8_t* darkest, int width, int min_level,
-                                      int limit) {
+                                      int limit, int coarsest) {
   for (int x = 0; x < width; ++x) {
-    const bool is_flat = lightest[x] - darkest[x] <= coarsest_flat;
+    const bool is_flat = lightest[x] - darkest[x] <= coarsest;
     lightest[x] = is_flat && lightest[x] >= min_level && lightest[x] < limit ? 0 : 255;
   }
 }
 
 // The pixels of a shade darker than paper, less the edges of what has it.
-CImage flat_pixels(const CImage& grey, int min_level, int limit) {
+CImage flat_pixels(const CImage& grey, int min_level, int limit, int coarsest) {
   CImage lightest = local_maximum(grey, 1);
   const CImage darkest = local_minimum(grey, 1);
   for (int y = 0; y < grey.height(); ++y)
-    find_flat_pixels(lightest.row(y), darkest.row(y), grey.width(), min_level, limit);
+    find_flat_pixels(lightest.row(y), darkest.row(y), grey.width(), min_level, limit, coarsest);
   return ImageCutThreshold(lightest, 1);
 }
 
 class FlatPanels {
  public:
-  FlatPanels(const CImage& grey, int min_level, int limit, int text_height)
-      : FlatPanels(grey, flat_pixels(grey, min_level, limit), min_level, limit, text_height) {}
   FlatPanels(const CImage& grey, const CImage& flat, int min_level, int limit, int text_height)
       : min_level_(min_level),
         limit_(limit),
@@ -379,11 +378,14 @@ class FlatPanels {
 
 }  // namespace
 
-void lighten_flat_panels(EditedPage grey, int white, int text_height) {
+void lighten_flat_panels(EditedPage grey, int white, int text_height, double enlargement) {
   const int limit = static_cast<int>(palest_ground * white);
   if (!may_hold_ground(grey, limit, text_height)) return;
   const int min_level = static_cast<int>(darkest_ground * white);
-  const FlatPanels panels(grey, min_level, limit, text_height);
+  // Enlarged, the edge between two panels goes from one shade to the other in several steps. But so do the strokes of a
+  // letter, and a badge must keep some ground around them.
+  const CImage flat = flat_pixels(grey, min_level, limit, static_cast<int>(coarsest_flat / std::sqrt(enlargement)));
+  const FlatPanels panels(grey, flat, min_level, limit, text_height);
   if (panels.found()) panels.redraw(grey.change(), white);
 }
 

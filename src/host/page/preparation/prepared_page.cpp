@@ -427,7 +427,8 @@ class Preparation {
     // Wherever it stands clear of letters, a pale crease would pass for a ground.
     guarded(page_, grounds, wipe_creases, text_height);
     // The greys of a bilevel page are melted engravings.
-    if (!bilevel_input_ && is_grey()) guarded(page_, grounds, lighten_flat_panels, page_white(page_), text_height);
+    if (!bilevel_input_ && is_grey())
+      guarded(page_, grounds, lighten_flat_panels, page_white(page_), text_height, enlargement_);
     guarded(page_, grounds, lighten_dark_panels, text_height);
     guarded(page_, grounds, wipe_hatching, text_height);
     if (is_grey()) {
