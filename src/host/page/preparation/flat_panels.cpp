@@ -4,7 +4,6 @@
 #include "host/page/preparation/flat_panels.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
@@ -23,8 +22,9 @@ namespace {
 // Of the page's white. Letters on a paler one would hardly show, and a darker one may be the ink of an engraving.
 constexpr double palest_ground = 0.8;
 constexpr double darkest_ground = 0.2;
-constexpr int coarsest_flat = 28;  // the difference between two neighbours of the input
-constexpr int widest_shade = 20;   // of the levels of one ground
+constexpr int coarsest_flat = 28;  // the difference between two neighbours
+constexpr int coarsest_enlarged_flat = 22;
+constexpr int widest_shade = 20;  // of the levels of one ground
 constexpr int least_word_contrast = 50;
 constexpr int soft_rim = 4;  // as wide as a camera blurs the edge of a button
 
@@ -378,13 +378,13 @@ class FlatPanels {
 
 }  // namespace
 
-void lighten_flat_panels(EditedPage grey, int white, int text_height, double enlargement) {
+void lighten_flat_panels(EditedPage grey, int white, int text_height, bool is_enlarged) {
   const int limit = static_cast<int>(palest_ground * white);
   if (!may_hold_ground(grey, limit, text_height)) return;
   const int min_level = static_cast<int>(darkest_ground * white);
   // Enlarged, the edge between two panels goes from one shade to the other in several steps. But so do the strokes of a
   // letter, and a badge must keep some ground around them.
-  const CImage flat = flat_pixels(grey, min_level, limit, static_cast<int>(coarsest_flat / std::sqrt(enlargement)));
+  const CImage flat = flat_pixels(grey, min_level, limit, is_enlarged ? coarsest_enlarged_flat : coarsest_flat);
   const FlatPanels panels(grey, flat, min_level, limit, text_height);
   if (panels.found()) panels.redraw(grey.change(), white);
 }

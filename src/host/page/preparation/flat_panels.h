@@ -6,6 +6,6 @@
 namespace zelk {
 
 // Turns such words to black on white. `white` is the page's own.
-void lighten_flat_panels(EditedPage grey, int white, int text_height, double enlargement = 1);
+void lighten_flat_panels(EditedPage grey, int white, int text_height, bool is_enlarged = false);
 
 }  // namespace zelk

@@ -428,7 +428,7 @@ class Preparation {
     guarded(page_, grounds, wipe_creases, text_height);
     // The greys of a bilevel page are melted engravings.
     if (!bilevel_input_ && is_grey())
-      guarded(page_, grounds, lighten_flat_panels, page_white(page_), text_height, enlargement_);
+      guarded(page_, grounds, lighten_flat_panels, page_white(page_), text_height, enlargement_ > 1);
     guarded(page_, grounds, lighten_dark_panels, text_height);
     guarded(page_, grounds, wipe_hatching, text_height);
     if (is_grey()) {
