@@ -227,13 +227,20 @@ class PanelSearch {
 
   // Whatever differs from the ground becomes ink, so black text on the same tint survives.
   void redraw_grey(CImage& grey, int white) const {
-    for_each_panel_run([&](int number, int y, const PixelRun& run) {
-      const Panel& panel = panels_[number];
+    std::vector<std::vector<std::uint8_t>> new_levels(panels_.size());
+    for (std::size_t i = 0; i < panels_.size(); ++i) {
+      const Panel& panel = panels_[i];
+      if (!panel.chosen) continue;
       const int contrast = panel.letter_level - panel.ground_level - panel.unevenness;
-      for (std::uint8_t* pixel = grey.row(y) + run.start; pixel < grey.row(y) + run.end; ++pixel) {
-        const int difference = std::clamp(std::abs(*pixel - panel.ground_level) - panel.unevenness, 0, contrast);
-        *pixel = static_cast<std::uint8_t>(white - white * difference / contrast);
+      for (int level = 0; level < 256; ++level) {
+        const int difference = std::clamp(std::abs(level - panel.ground_level) - panel.unevenness, 0, contrast);
+        new_levels[i].push_back(static_cast<std::uint8_t>(white - white * difference / contrast));
       }
+    }
+    for_each_panel_run([&](int number, int y, const PixelRun& run) {
+      const std::uint8_t* levels = new_levels[number].data();
+      for (std::uint8_t* pixel = grey.row(y) + run.start; pixel < grey.row(y) + run.end; ++pixel)
+        *pixel = levels[*pixel];
     });
     for_each_edge_run([&](int y, const PixelRun& run) { std::fill_n(grey.row(y) + run.start, run.length(), white); });
   }

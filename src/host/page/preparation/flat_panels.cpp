@@ -100,6 +100,17 @@ CImage flat_pixels(const CImage& grey, int min_level, int limit, int coarsest) {
   return ImageCutThreshold(lightest, 1);
 }
 
+constexpr int no_panel = 255;
+
+// `nearby` has the level of the nearest panel.
+ZELK_VECTORISED void whiten_rims(std::uint8_t* __restrict row, const std::uint8_t* panels, const std::uint8_t* nearby,
+                                 int width, std::uint8_t white) {
+  for (int x = 0; x < width; ++x) {
+    const bool is_beside_panel = nearby[x] != no_panel && panels[x] == no_panel;
+    row[x] = is_beside_panel && row[x] >= nearby[x] - coarsest_flat ? white : row[x];
+  }
+}
+
 class FlatPanels {
  public:
   FlatPanels(const CImage& grey, const CImage& flat, int min_level, int limit, int text_height)
@@ -129,7 +140,6 @@ class FlatPanels {
   bool found() const { return std::ranges::any_of(grounds_, &FlatGround::holds_words); }
 
   void redraw(CImage& grey, int white) const {
-    constexpr int no_panel = 255;
     CImage levels(grey.size(), grey.resolution(), 8);
     levels.FillRect(nullptr, no_panel);
     const auto redraw_run = [&](const FlatGround& ground, int y, const PixelRun& run) {
@@ -148,14 +158,8 @@ class FlatPanels {
     });
     // The axis on which a bar stands is darker than its rim, and stays whole.
     const CImage nearby = local_minimum(levels, soft_rim);
-    for (int y = 0; y < grey.height(); ++y) {
-      for (int x = 0; x < grey.width(); ++x) {
-        const int level = nearby.row(y)[x];
-        const bool is_beside_panel = level != no_panel && levels.row(y)[x] == no_panel;
-        if (is_beside_panel && grey.row(y)[x] >= level - coarsest_flat)
-          grey.row(y)[x] = static_cast<std::uint8_t>(white);
-      }
-    }
+    for (int y = 0; y < grey.height(); ++y)
+      whiten_rims(grey.row(y), levels.row(y), nearby.row(y), grey.width(), static_cast<std::uint8_t>(white));
   }
 
  private:

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "host/base/band_index.h"
+#include "host/base/vectorised.h"
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
@@ -21,22 +22,29 @@
 namespace zelk {
 namespace {
 
+// Leaves 0 where a level has changed.
+ZELK_VECTORISED void compare_levels(const std::uint8_t* before, const std::uint8_t* after, int width,
+                                    std::uint8_t* __restrict out) {
+  constexpr int least_change = 40;  // flattened paper differs by less
+  for (int x = 0; x < width; ++x) out[x] = std::abs(before[x] - after[x]) >= least_change ? 0 : 255;
+}
+
 CImage changed_pixels(const CImage& before, const CImage& after) {
-  constexpr int least_change = 40;  // of a grey level; flattened paper differs by less
   if (after.bits_per_pixel() == 1) {
     CImage changed = before;
     XorImgs(changed, after);
     return changed;
   }
   CImage changed(after.size(), {}, 1);
-  for (int y = 0; y < after.height(); ++y) {
-    const std::uint8_t* old_row = before.row(y);
-    const std::uint8_t* row = after.row(y);
-    if (std::memcmp(old_row, row, after.width()) == 0) continue;
-    for (int x = 0; x < after.width(); ++x) {
-      if (std::abs(old_row[x] - row[x]) >= least_change) set_bit(changed.row(y), x);
-    }
-  }
+  const auto is_same = [&](int y) { return std::memcmp(before.row(y), after.row(y), after.width()) == 0; };
+  int top = 0;
+  while (top < after.height() && is_same(top)) ++top;
+  int bottom = after.height();
+  while (bottom > top && is_same(bottom - 1)) --bottom;
+  if (top == bottom) return changed;
+  CImage unchanged({after.width(), bottom - top}, {}, 8);
+  for (int y = top; y < bottom; ++y) compare_levels(before.row(y), after.row(y), after.width(), unchanged.row(y - top));
+  changed.paste(0, top, ImageCutThreshold(unchanged, 1), unchanged.bounds());
   return changed;
 }
 
