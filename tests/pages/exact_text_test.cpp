@@ -721,13 +721,27 @@ TEST(ExactText, TheStopUnderAnFStays) {
     EXPECT_THAT(read_amid_prose(text, {.font = font, .points = 9}), testing::HasSubstr(to_utf8(text))) << font;
 }
 
-TEST(ExactText, ApostrophesOverTheFootOfAnLStay) {
-  for (const char* font : {sans, "C059-Roman", "NimbusSans-Regular"}) {
-    const RenderedPage printed =
-        render_page(u"L'hunk non riesce. L'operazione va ripetuta. L'Aquila, L'Avana e L'Africa.", {.font = font});
-    const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});
+// They stand over the foot of an "L", under which an "A" may touch it, and an "l'" looks like a "P".
+TEST(ExactText, ApostrophesBehindAnLStay) {
+  const std::u16string_view italian = u"L'hunk non riesce. L'operazione va ripetuta. L'Aquila, L'Avana e L'Africa.";
+  const std::u16string_view french = u"L'Autriche et l'Allemagne, l'Asie.";
+  const struct {
+    std::u16string_view text;
+    LANGUAGES language;
+    PageDesign design;
+  } cases[] = {
+      {italian, LANGUAGES::italian, {.font = sans}},
+      {italian, LANGUAGES::italian, {.font = "C059-Roman"}},
+      {italian, LANGUAGES::italian, {.font = "NimbusSans-Regular"}},
+      {french, LANGUAGES::french, {.font = "PTS55F", .points = 10}},
+      {french, LANGUAGES::french, {.font = "C059-Roman", .points = 14}},
+      {french, LANGUAGES::french, {.font = "DejaVuSans", .points = 8}},
+  };
+  for (const auto& [text, language, design] : cases) {
+    const RenderedPage printed = render_page(text, design);
+    const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});
     ASSERT_EQ(run_steps(*page), RECERR::ok);
-    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text())) << font;
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text())) << design.font;
   }
 }
 

@@ -103,9 +103,12 @@ const Correction<POLY_REGN> mark_fixes[] = {
     // One letter or two?
     {"rejoin_halved_letters", rejoin_halved_letters},
 };
-// Chopping may have freed the parts of a fraction that touched, or the "t" of a Slovak "byť" from its "y".
+// Chopping may have freed the parts of a fraction that touched, the "t" of a Slovak "byť" from its "y", or the "L" of
+// "L'Aquila" from the "A" that it touches under the apostrophe.
 const Correction<POLY_REGN> fixes_after_chopping[] = {
     {"join_freed_signs", join_compound_signs},
+    {"part_freed_apostrophes", part_apostrophes},
+    {"part_freed_quotes", part_opening_quotes},
     {"rejoin_chopped_letters", rejoin_halved_letters},
 };
 

@@ -43,6 +43,25 @@ bool has_worse_form(const WORD_CH& reading, const WORD_CH& meant) {
          std::ranges::equal(reading.string(), meant.string(), agree);
 }
 
+// Whether the reading makes one letter of an apostrophe and the ink beside it, though the print speaks for the two. An
+// "l'" has the shape of a "P" whose bowl is open: "l'Asie" would be read as "PAsie". The lists lack most names, but no
+// word has its second letter alone large.
+bool joins_apostrophe(const WORD_CH& reading, const WORD_CH& meant) {
+  if (reading.class_lp >= meant.class_lp) return false;
+  const std::span<const GRPNCH> letters = meant.pairs();
+  const auto char_at = [&](std::size_t at) { return letters[at].choice ? letters[at].choice->get_ch() : null_char; };
+  const auto is_joined = [&](const CLUMPGRP& mark) {
+    return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& pair) {
+      return (pair.group->start == mark.start) != (pair.group->end == mark.end);
+    });
+  };
+  for (std::size_t at = 1; at + 2 < letters.size(); ++at) {
+    const bool precedes_name = ChrUIsUpper(char_at(at + 1)) && ChrUIsLower(char_at(at + 2));
+    if (precedes_name && is_one_of(char_at(at), apostrophe_marks) && is_joined(*letters[at].group)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 void settle_apostrophes(const WordPoset& slots) {
@@ -51,7 +70,8 @@ void settle_apostrophes(const WordPoset& slots) {
     for (WORD_CH* reading : slots) {
       if (!reading) continue;
       const bool is_split = meant->from_dictionary() && is_split_spelling(reading->string(), meant->string());
-      if (is_split || has_worse_form(*reading, *meant)) prefer_to_misreading(*meant, *reading);
+      const bool is_joined = !reading->from_dictionary() && joins_apostrophe(*reading, *meant);
+      if (is_split || is_joined || has_worse_form(*reading, *meant)) prefer_to_misreading(*meant, *reading);
     }
   }
 }
