@@ -36,6 +36,11 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
   } cases[] = {
       {"underscores", u"Send my_report_2024.txt to j_doe@example.org today.", {.font = sans}},
       {"pairs of underscores", u"def __init__(self): x.__next__() or __name__", {.font = "LiberationMono-Regular"}},
+      {"touching underscores",
+       u"__name__ is given; then __init__(self) and __all__.\n__version__ = 12",
+       {.font = "LiberationSans-Regular"}},
+      {"short underscores that touch", u"__name__ is given; then __init__(self) and __all__.", {.font = "PTS55F"}},
+      {"underscores that end a page", u"def __init__(self):\n__name__ is __main__", {.font = "Lato-Regular"}},
       {"thin underscores", u"Write to daniel_wilson@fernhill.de today.", {.font = "NimbusSans-Regular"}},
       {"low underscores", u"Set MAX_SIZE and user_id first.", {.font = "DejaVuSansMono", .points = 14}},
       {"paths", u"Look in C:\\Users\\mary or in ~/notes/draft.txt first.", {.font = serif}},

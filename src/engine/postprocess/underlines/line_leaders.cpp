@@ -10,6 +10,7 @@
 #include "host/base/band_index.h"
 #include "host/image/line_ink.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -88,9 +89,11 @@ class LeaderFinder {
   // Those of "__init__" touch, and may have been read as one.
   void part_touching_underscores() {
     const std::vector<double> widths = widths_of_underscores();
+    if (widths.empty()) return;
+    const double pitch = letter_pitch();
     for (int index = 0; index < letters_.count(); ++index) {
       LETTER& first = letters_[index];
-      if (first.code != u'_' || is_leader(first) || !is_width_of_two(width_in_heights(first), widths)) continue;
+      if (first.code != u'_' || is_leader(first) || !is_width_of_two(index, widths, pitch)) continue;
       LETTER second = first;
       second.alternative_count = 0;
       const int middle = first.left + first.width / 2;
@@ -111,22 +114,60 @@ class LeaderFinder {
     return letter.size > 0 ? static_cast<double>(letter.width) / letter.size : 0;
   }
 
+  static bool is_underscore_code(char16_t code) { return code == u'_'; }
+
+  // Without the halves of pairs, which may have been cut anywhere.
   std::vector<double> widths_of_underscores() const {
     std::vector<double> widths;
-    for (const LETTER& letter : letters_.all()) {
-      if (letter.code == u'_' && !is_leader(letter)) widths.push_back(width_in_heights(letter));
+    for (int index = 0; index < letters_.count(); ++index) {
+      const LETTER& letter = letters_[index];
+      if (letter.code == u'_' && !is_leader(letter) && !is_beside(index, is_underscore_code))
+        widths.push_back(width_in_heights(letter));
     }
     return widths;
   }
 
+  // Of small letters that are neither narrow nor wide, in capital heights.
+  double letter_pitch() const {
+    constexpr double usual_pitch = 0.7;
+    constexpr int min_count = 5;
+    double sum = 0;
+    int count = 0;
+    for (int index = 1; index < letters_.count(); ++index) {
+      const LETTER& letter = letters_[index - 1];
+      const LETTER& next = letters_[index];
+      if (!is_one_of(letter.code, u"abcdeghknopqsuvxyz") || letter.ends_line() || !ChrUIsLower(next.code)) continue;
+      sum += static_cast<double>(next.left - letter.left) / std::max<int>(letter.size, 1);
+      ++count;
+    }
+    return count >= min_count ? sum / count : usual_pitch;
+  }
+
+  // Of the letter before it or behind it in its word.
+  bool is_beside(int index, bool (*kind)(char16_t)) const { return follows(index, kind) || precedes(index, kind); }
+  bool follows(int index, bool (*kind)(char16_t)) const {
+    return !letters_.starts_line(index) && kind(letters_[index - 1].code);
+  }
+  bool precedes(int index, bool (*kind)(char16_t)) const {
+    return !letters_[index].ends_line() && index + 1 < letters_.count() && kind(letters_[index + 1].code);
+  }
+
   // Two of Roboto or DejaVu Sans are narrower than one of Computer Modern. But a page with "__init__" mostly has names
-  // such as "max_size", too, and their underscores are half as wide.
-  static bool is_width_of_two(double width, std::span<const double> widths_on_page) {
-    constexpr double min_width = 1.15;  // in capital heights, as is the next
+  // such as "max_size", too, and their underscores are half as wide. Where none tells, two are still wider than two
+  // letters, and a single one mostly stands between letters.
+  bool is_width_of_two(int index, std::span<const double> widths_on_page, double pitch) const {
+    constexpr double min_width = 1.15;  // in capital heights, as are the next two
+    constexpr double min_width_at_end = 0.93;
     constexpr double tolerance = 0.06;
+    constexpr double min_pitches = 1.3;
+    const double width = width_in_heights(letters_[index]);
+    if (is_beside(index, is_underscore_code)) return false;
     if (width > max_width_of_one) return width <= max_width_of_two;
-    return width >= min_width &&
-           std::ranges::any_of(widths_on_page, [&](double other) { return std::abs(other - width / 2) <= tolerance; });
+    const auto is_half = [&](double other) { return std::abs(other - width / 2) <= tolerance; };
+    if (width >= min_width && std::ranges::any_of(widths_on_page, is_half)) return true;
+    const bool ends_name = follows(index, ChrUIsAlNum) != precedes(index, ChrUIsAlNum);
+    return ends_name && width >= std::max(min_width_at_end, min_pitches * pitch) &&
+           min_pitches * width > std::ranges::max(widths_on_page);
   }
 
   bool may_precede_leader(int index) const {

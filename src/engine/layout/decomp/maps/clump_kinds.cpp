@@ -145,11 +145,15 @@ std::optional<I2BOX> room_of_sign(const CLUMP& bar, const CLUMP_LIST& clumps) {
   constexpr double min_letter_height = 0.4;
   constexpr double min_letter_height_at_blank = 0.15;  // as in "Rate __ of interest"
   constexpr double max_letter_height = 3;
+  // In heights of the letter. Two underscores at the end of a name touch, and a blank to fill in keeps some distance.
+  constexpr double longest_underscores = 3;
+  constexpr double min_space = 0.25;
 
   const int length = bar.box.width();
   I2BOX room = bar.box;
   bool follows_letter = false;
   bool precedes_letter = false;
+  bool is_in_name = false;
   for (const CLUMP& clump : clumps) {
     const I2BOX& letter = clump.box;
     const int height = letter.height();
@@ -166,10 +170,11 @@ std::optional<I2BOX> room_of_sign(const CLUMP& bar, const CLUMP_LIST& clumps) {
     if (gap < 0 || gap > widest_gap) continue;
 
     (gap == gap_before ? follows_letter : precedes_letter) = true;
+    is_in_name |= is_low && gap < min_space * height && length < longest_underscores * height;
     room.top = std::min(room.top, letter.top);
     room.bottom = std::max(room.bottom, letter.bottom);
   }
-  return follows_letter && precedes_letter ? std::optional(room) : std::nullopt;
+  return is_in_name || (follows_letter && precedes_letter) ? std::optional(room) : std::nullopt;
 }
 
 // In a short line, a sign painted no higher than it is would be cut off as a line of its own, and the letters with it.

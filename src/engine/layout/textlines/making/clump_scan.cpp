@@ -97,10 +97,10 @@ void grow_band(BK_LINE& line, RowRange rows, double expansion) {
   line.band_bottom = std::max(line.band_bottom, std::min(rows.bottom, line.band_top + limit));
 }
 
-// Under the rows of the letter, and at most a letter's width away.
+// Under the rows of the letter, and no further away than one of two underscores before it.
 bool hangs_beside(const I2BOX& bar, const I2BOX& letter, int text_height) {
   const int gap = -bar.h_overlap(letter);
-  return gap < text_height && 4 * gap > -text_height && 2 * letter.height() > text_height &&
+  return 2 * gap < 3 * text_height && 4 * gap > -text_height && 2 * letter.height() > text_height &&
          letter.centre_y() < bar.top && 2 * (bar.top - letter.bottom) < text_height;
 }
 
@@ -109,10 +109,12 @@ bool hangs_beside(const I2BOX& bar, const I2BOX& letter, int text_height) {
 bool is_underscore(const CLUMP& clump, const POLY_REGN& region) {
   const I2BOX& box = clump.box;
   const int height = typical_height_of(region);
-  if (4 * box.height() > height || box.width() < 3 * box.height() || box.width() > 3 * height) return false;
+  if (4 * box.height() > height || 2 * box.width() < height || box.width() < 3 * box.height() ||
+      box.width() > 3 * height)
+    return false;
 
   // The letters on its left already have their line.
-  for (const CLUMP* next = clump.next(); next && next->box.left < box.right + height; next = next->next()) {
+  for (const CLUMP* next = clump.next(); next && next->box.left < box.right + 2 * height; next = next->next()) {
     if (hangs_beside(box, next->box, height)) return true;
   }
   return std::ranges::any_of(bk_lines(region.textlines), [&](const BK_LINE& line) {

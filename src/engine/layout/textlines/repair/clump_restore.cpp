@@ -78,9 +78,11 @@ class LineRestorer {
     CLUMP_LIST dashes = line_.aside_flat.extract_if([&](const CLUMP& clump) {
       const I2BOX& box = clump.box;
       const BASEBOX* nearest = line_.nearest_box(clump);
-      return nearest && !is_wide(box, nearest->clump->sublines) &&
-             box.h_overlap(nearest->box) < max_overlap * box.width() &&
-             box.width() <= bkline_max_dash_aspect * (box.height() + 1) && !clump.groups.empty();
+      if (!nearest || clump.groups.empty()) return false;
+      const Sublines& lines = nearest->clump->sublines;
+      if (is_pair_of_underscores(box, lines)) return true;
+      return !is_wide(box, lines) && box.h_overlap(nearest->box) < max_overlap * box.width() &&
+             box.width() <= bkline_max_dash_aspect * (box.height() + 1);
     });
     line_.add_clumps(std::move(dashes));
   }
@@ -107,6 +109,27 @@ class LineRestorer {
       return box.contains(clump.box) && clump.box.height() > dblmuldbl(bkline_small_factor, height_);
     };
     return std::ranges::count_if(line_.clumps, is_enclosed_glyph) > bkline_max_enclosed_glyphs;
+  }
+
+  // Those of "__init__" touch in most faces. They stand close to a letter, as a blank to fill in does not, and no
+  // letter stands over them.
+  bool is_pair_of_underscores(const I2BOX& box, const Sublines& lines) const {
+    constexpr double min_width = 1;  // in capital heights, as is the next; narrower ones are scraps of underlines
+    constexpr double max_width = 2.3;
+    constexpr double max_gap = 0.2;  // in x-heights, as is the next; a word space has 0.45 or more
+    constexpr double max_overlap = 0.1;
+    if (box.top < lines.baseline || box.width() < min_width * lines.cap_height() ||
+        box.width() > max_width * lines.cap_height())
+      return false;
+    const auto is_over_it = [&](const BASEBOX& other) {
+      return box.h_overlap(other.box) >= max_overlap * lines.x_height();
+    };
+    const auto is_letter_beside_it = [&](const BASEBOX& other) {
+      return 2 * other.box.top < lines.x_line + lines.baseline &&
+             box.h_overlap(other.box) > -max_gap * lines.x_height();
+    };
+    return std::ranges::none_of(line_.baseboxes, is_over_it) &&
+           std::ranges::any_of(line_.baseboxes, is_letter_beside_it);
   }
 
   // The minus of "10⁻³" may stand over the cap line, but its figure reaches up beside it. Without the minus, it would
