@@ -508,12 +508,19 @@ TEST(ExactText, WordsOfNothingButAnOAreWrittenAsTheirLine) {
   }
 }
 
-TEST(ExactText, OrdinalSignsOnABarAreNoFigures) {
-  const std::u16string_view text = u"Vive en la calle Mayor, nº 12, 1º A. Es la 3ª vez. El 10º piso tiene 12 camas.";
-  const RenderedPage printed = render_page(text, {.font = "NimbusSans-Regular"});
-  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::spanish});
-  ASSERT_EQ(run_steps(*page), RECERR::ok);
-  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+TEST(ExactText, OrdinalSignsAreNoFiguresOrDegrees) {
+  const std::pair<const char*, std::u16string_view> cases[] = {
+      {"NimbusSans-Regular",
+       u"Vive en la calle Mayor, nº 12, 1º A. Es la 3ª vez. El 10º piso tiene 12 camas."},  // on a bar
+      {"LiberationSans-Regular", u"Vive en el 1º, 12º B. El 10º piso, la 21ª planta y el 15º aniversario."},
+      {"LiberationSans-Regular", u"Un ángulo de 45° es agudo, de 120° no. Hoy hace 21 °C, o 70 °F."},
+  };
+  for (const auto& [font, text] : cases) {
+    const RenderedPage printed = render_page(text, {.font = font});
+    const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::spanish});
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+  }
 }
 
 // Without a bar, and where a degree sign may be printed for an "º".

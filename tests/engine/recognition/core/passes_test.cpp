@@ -190,7 +190,8 @@ TEST(OrdinalSigns, AreToldByTheirStrokesAndWhatPrecedesThem) {
         {u"25°", std::vector{top, left, right, bottom}, u"25°"},  // a temperature
         {u"na", std::vector{top, middle, right, bottom}, u"na"}}) {
     const bool has_stop = std::u16string_view(read).size() == 3;
-    std::vector<I2BOX> boxes{{has_stop ? 2 : 8, 20, has_stop ? 12 : 18, 30}};
+    const bool has_figure = ChrUIsDigit(read[0]);
+    std::vector<I2BOX> boxes{{has_stop ? 2 : 8, has_figure ? 14 : 20, has_stop ? 12 : 18, has_figure ? 34 : 30}};
     if (has_stop) boxes.emplace_back(15, 27, 18, 30);
     boxes.insert(boxes.end(), strokes.begin(), strokes.end());
     Lattice line(read, boxes);
