@@ -371,6 +371,17 @@ TEST(ExactText, LinesOfFiguresAndSignsKeepTheirSpaces) {
   }
 }
 
+// Nothing on such a page shows how wide the gaps within a word are.
+TEST(ExactText, PagesOfLoneCharactersKeepTheirSpaces) {
+  const std::u16string_view texts[] = {u"A K 7\nQ J 10", u"a + b = c\nx + 1 = 2", u"♠ A K 7\n♥ Q J 10"};
+  for (const std::u16string_view text : texts) {
+    const std::unique_ptr<CPage> page =
+        load(grey_scan(render_page(text, {.font = "LiberationSerif-Regular", .points = 14})));
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text) + "\n");
+  }
+}
+
 TEST(ExactText, TheFiguresOfAScaleAreNoNumber) {
   const std::u16string text =
       u"The room was clean. 1 2 3 4 5 6 7 8 9 10\nThe staff was kind. 1 2 3 4 5 6 7 8 9 10\nIt was warm. 1 2 3 4 5 6 7 "

@@ -356,6 +356,21 @@ bool is_space_behind_power(const MeasuredGap& gap, const PlacedChar& left, const
          static_cast<float>(ink_gap(left, right)) >= min_share * gap.model.space;
 }
 
+// A page of nothing but "A K 7" or "x + 1" shows no gaps within words, so that its font takes the spaces for kerns. No
+// kern is as wide, except in spaced-out words and numbers.
+bool is_space_between_lone_characters(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr double widest_kern = 0.42;      // in x-heights, as is the next
+  constexpr double narrowest_space = 0.36;  // that of "A K" in Liberation Serif has 0.39
+  const int x_height = left.group->start->sublines.x_height();
+  const auto is_word = [](const PlacedChar& at) {
+    return ChrUIsAlNum(at.choice->get_ch()) || is_sign_between_words(at) || at.choice->is_any_of(u"+-−");
+  };
+  const bool is_in_number = ChrUIsDigit(left.choice->get_ch()) && ChrUIsDigit(right.choice->get_ch());
+  return !is_in_text(left) && is_word(left) && is_word(right) && !is_in_number &&
+         gap.model.kern >= widest_kern * x_height && ink_gap(left, right) >= narrowest_space * x_height &&
+         LetterRow(*left.word->first_break->line, left.word->font).mixes_characters();
+}
+
 // A space between two brackets adds to the room that both leave beside them. Some faces leave as much in "8(b)(1)" as a
 // narrow space between letters has.
 bool is_between_brackets(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
@@ -372,7 +387,8 @@ struct GapRule {
 constexpr GapRule special_spaces[] = {{"before a quotation", is_space_before_quotation},
                                       {"under a hook", is_space_under_hook},
                                       {"before a unit", is_space_before_unit},
-                                      {"behind a power", is_space_behind_power}};
+                                      {"behind a power", is_space_behind_power},
+                                      {"between lone characters", is_space_between_lone_characters}};
 constexpr GapRule gaps_without_new_space[] = {{"begins an ending", begins_ending},
                                               {"mark closes up", closes_up},
                                               {"too narrow for figures", is_too_narrow_for_figures},
@@ -409,6 +425,7 @@ struct SpaceClass {
 };
 
 SpaceClass new_space_class(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  if (is_space_between_lone_characters(gap, left, right)) return {CLUMP_SPACE::definite, "between lone characters"};
   if (const char* rule = rule_for(gap, left, right, gaps_without_new_space)) return {CLUMP_SPACE::none, rule};
   if (const char* rule = rule_for(gap, left, right, special_spaces)) return {CLUMP_SPACE::definite, rule};
   const float leaning = gap.leaning(gap.narrower());

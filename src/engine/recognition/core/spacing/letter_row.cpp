@@ -146,6 +146,12 @@ bool LetterRow::continues_code(int gap, double usual_space) const {
          distance(gap) <= max_distance * distances.mean();
 }
 
+bool LetterRow::mixes_characters() const {
+  constexpr int shortest_spaced_word = 4;
+  const auto letters = std::ranges::count_if(letters_, [](const RowLetter& letter) { return ChrUIsAlpha(letter.ch); });
+  return letters > 0 && letters < shortest_spaced_word && letters < std::ssize(letters_);
+}
+
 bool LetterRow::is_beside_close_figures(int gap, double min_distance) const {
   const auto are_close = [&](int other) {
     return has(other) && ChrUIsDigit(letters_[other].ch) && ChrUIsDigit(letters_[other + 1].ch) &&

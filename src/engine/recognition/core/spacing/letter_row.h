@@ -43,6 +43,9 @@ class LetterRow {
   // Whether the gap is one within an address, as "www.site.org" or "name@site.org", which has no spaces.
   bool is_in_address(int gap, double usual_space) const;
 
+  // Whether a few letters stand among figures or signs, as in "A K 7".
+  bool mixes_characters() const;
+
  private:
   bool has(int gap) const { return gap >= 0 && gap + 1 < static_cast<int>(letters_.size()); }
   double distance(int gap) const { return letters_[gap + 1].centre - letters_[gap].centre; }
