@@ -31,6 +31,9 @@ std::optional<double> body_text_height(std::span<const tagRECT> marks);
 // The same for a cutting of a word or two, whose few letters fill it. A page number on an empty sheet is no such thing.
 std::optional<double> crop_text_height(std::span<const tagRECT> marks, ImageSize size);
 
+// The same for a few short lines on an empty sheet, such as a price or a page number.
+std::optional<double> lone_text_height(std::span<const tagRECT> marks, ImageSize size);
+
 // The same for the smallest type of which there is a fair share, such as the footnotes of a slide.
 std::optional<double> small_print_height(std::span<const tagRECT> marks);
 

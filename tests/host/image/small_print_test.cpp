@@ -37,6 +37,16 @@ TEST(SmallPrint, MayBeAFewLettersBelowAHugePrice) {
   EXPECT_LE(small_print_height(tag).value_or(0), 40);
 }
 
+TEST(LoneText, StandsTogetherAndDustDoesNot) {
+  constexpr ImageSize sheet{600, 400};
+  const std::vector<tagRECT> letters = row_of_marks(100, {7, 10}, 3);
+  const std::vector<tagRECT> touching_letters{{100, 100, 130, 110}};
+  const std::vector<tagRECT> dust{{100, 100, 109, 110}, {300, 350, 310, 358}, {500, 20, 506, 30}};
+  EXPECT_EQ(lone_text_height(letters, sheet), 10);
+  EXPECT_EQ(lone_text_height(touching_letters, sheet), 10);
+  EXPECT_EQ(lone_text_height(dust, sheet), std::nullopt);
+}
+
 TEST(TextSlope, IsNotThatOfFewLinesWhoseFeetPileUpByChance) {
   const std::vector<tagRECT> price_tag{
       {67, 20, 70, 40},     {18, 22, 35, 40},     {93, 22, 101, 40},    {37, 26, 50, 44},     {52, 26, 65, 44},

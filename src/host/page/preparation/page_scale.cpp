@@ -12,7 +12,6 @@ struct Range {
   bool contains(double value) const { return least <= value && value <= most; }
 };
 
-// Tags below this range are the defaults of screens and image editors.
 constexpr Range scanner_dpi{150, 1200};
 // At the standard resolution: type of about 6 to 18 points.
 constexpr Range believable_text_height{17, 52};
@@ -42,13 +41,13 @@ bool has_believable_text(const ScaleEvidence& evidence) {
 }
 
 bool text_agrees_with_tag(const ScaleEvidence& evidence) {
-  return has_believable_text(evidence) && scanner_dpi.contains(evidence.tagged_dpi) &&
+  return has_believable_text(evidence) && is_scanner_dpi(evidence.tagged_dpi) &&
          believable_text_height.contains(*evidence.text_height * standard_dpi / evidence.tagged_dpi);
 }
 
 double input_dpi_of(const ScaleEvidence& evidence) {
   if (evidence.given_dpi) return *evidence.given_dpi;
-  const bool tag_is_usable = scanner_dpi.contains(evidence.tagged_dpi);
+  const bool tag_is_usable = is_scanner_dpi(evidence.tagged_dpi);
   if (!has_believable_text(evidence)) return tag_is_usable ? evidence.tagged_dpi : standard_dpi;
   return evidence.bilevel && text_agrees_with_tag(evidence) ? evidence.tagged_dpi : dpi_for(*evidence.text_height);
 }
@@ -64,6 +63,8 @@ double allowing_for_small_print(double factor, const ScaleEvidence& evidence) {
 }
 
 }  // namespace
+
+bool is_scanner_dpi(int tagged_dpi) { return scanner_dpi.contains(tagged_dpi); }
 
 ScaleEvidence before_enlargement(ScaleEvidence measured, double enlargement) {
   const auto reduced = [&](int length) { return static_cast<int>(std::lround(length / enlargement)); };

@@ -10,6 +10,9 @@ namespace zelk {
 // The height of capitals in usual body text at the standard resolution.
 inline constexpr int usual_text_height = 30;
 
+// Whether a resolution tag can be that of a scan. Lower ones are the defaults of screens and image editors.
+bool is_scanner_dpi(int tagged_dpi);
+
 struct ScaleEvidence {
   ImageSize size;
   bool bilevel = false;

@@ -87,7 +87,10 @@ bool has_light_text(const CImage& dark, const CImage& darker, bool is_bare) {
   };
   if (!outnumber(dark) || !outnumber(darker)) return false;
   if (light_letters >= min_light_letters) return true;
-  return !holds_label(light) && ((is_bare && light_letters > 0) || crop_text_height(mark_boxes(light), dark.size()));
+  if (holds_label(light)) return false;
+  if (is_bare && light_letters > 0) return true;
+  const std::vector<tagRECT> marks = mark_boxes(light);
+  return crop_text_height(marks, dark.size()) || lone_text_height(marks, dark.size());
 }
 
 }  // namespace

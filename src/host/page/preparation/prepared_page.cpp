@@ -170,8 +170,12 @@ class Preparation {
     constexpr double lowest_letter = 3;
     if (enlargement_ > 1)
       std::erase_if(marks, [&](const tagRECT& mark) { return mark.height() < lowest_letter * enlargement_; });
-    const std::optional<double> of_body = body_text_height(marks);
-    return of_body ? of_body : crop_text_height(marks, size_now());
+    if (const std::optional<double> of_body = body_text_height(marks)) return of_body;
+    if (const std::optional<double> of_crop = crop_text_height(marks, size_now())) return of_crop;
+    // A scanner knows its scale better than a page number or some dust can tell, and large letters need no help.
+    if (is_scanner_dpi(input_resolution_.x)) return std::nullopt;
+    const std::optional<double> alone = lone_text_height(marks, size_now());
+    return alone && *alone < usual_text_height * enlargement_ ? alone : std::nullopt;
   }
 
   // The size, slope and sense of a photographed sheet would be lost among the marks of the desk round it.

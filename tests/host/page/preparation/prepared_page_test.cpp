@@ -109,18 +109,21 @@ TEST(Preparation, AFewWordsOnASheetAreMeasuredAmongTheGrainOfItsDesk) {
   EXPECT_NEAR(to_input.xx, 0.35, 0.05);
 }
 
-TEST(Preparation, ACuttingOfOneWordIsEnlargedButAnEmptySheetWithThatWordIsNot) {
-  for (const auto& [paper, ink] : {std::pair(255, 0), std::pair(30, 210)}) {
-    CImage input({40, 24}, {0, 0}, 8);
-    fill(input, input.bounds(), paper);
-    const int shapes = draw_mock_text(input, {6, 6, 36, 22}, {.height = 10, .ink = ink});
-    const PreparedPage page = prepare_page(input);
-    EXPECT_EQ(Components(page.bilevel).size(), shapes) << paper;
-    EXPECT_NEAR(ink_extent(page.bilevel).height(), 30, 3) << paper;
+TEST(Preparation, ALoneWordIsEnlargedWhereNoScannerTellsTheScale) {
+  for (const ImageSize size : {ImageSize{40, 24}, ImageSize{400, 300}}) {
+    for (const auto& [paper, ink] : {std::pair(255, 0), std::pair(30, 210)}) {
+      SCOPED_TRACE(testing::Message() << size.width << " pixels wide, paper " << paper);
+      CImage input(size, {0, 0}, 8);
+      fill(input, input.bounds(), paper);
+      const int shapes = draw_mock_text(input, {6, 6, 36, 22}, {.height = 10, .ink = ink});
+      const PreparedPage page = prepare_page(input);
+      EXPECT_EQ(Components(page.bilevel).size(), shapes);
+      EXPECT_NEAR(ink_extent(page.bilevel).height(), 30, 3);
+    }
   }
-  CImage sheet(page_size, {}, 1);
-  draw_mock_text(sheet, {6, 6, 36, 22}, {.height = 10});
-  EXPECT_EQ(prepare_page(sheet).bilevel.size(), page_size);
+  CImage scan(page_size, {300, 300}, 1);
+  draw_mock_text(scan, {6, 6, 36, 22}, {.height = 10});
+  EXPECT_EQ(prepare_page(scan).bilevel.size(), page_size);
 }
 
 TEST(Preparation, ANegativeIsTurnedOverThoughItHoldsAPictureButASheetOnADarkDeskIsNot) {
