@@ -47,6 +47,27 @@ TEST(Consolidation, ThinCharactersAloneOnASheetStayIfAllAreSure) {
   }
 }
 
+// In many faces a zero is as round as an O.
+TEST(Consolidation, DoubtfulFiguresAloneOnASheetStayIfTheyStandLevelWithASureOne) {
+  for (const int drop : {0, 8}) {
+    test::ZonedPage page;
+    int left = 1000;
+    for (const char16_t code : std::u16string_view(u"100.00%")) {
+      const int top = 1000 + (code == u'0' ? drop : 0);
+      LETTER letter;
+      letter.set_rect({left, top, left + 20, top + 30});
+      letter.code = code;
+      letter.error = code == u'0' ? 91 : 49;
+      page.GetLetters().AddLetter(letter);
+      left += 24;
+    }
+    page.GetLetters().AddLineEnd();
+    page.add_zone(ZONETYPE::text, {1000, 1000, left, 1030 + drop});
+    ConsolidatePage(page, automatic_page);
+    EXPECT_EQ(page.OCRZoneCount(), drop == 0 ? 1 : 0) << drop;
+  }
+}
+
 // Such a zone is as narrow as a streak of dirt.
 TEST(Consolidation, TheNumbersBesideAnAxisStayThoughSomeAreNegative) {
   test::ZonedPage page;

@@ -88,13 +88,38 @@ struct LetterSizes {
   }
 };
 
-// Marks of dirt pass for thin letters, but never all of them for sure ones. Else "11.11", "$1,111" and "III." would go
+// As beside each other in a line of figures or capitals.
+bool are_level(const LETTER& letter, const LETTER& other) {
+  const int tolerance = std::min(letter.height, other.height) / 10;
+  return std::abs(letter.top - other.top) <= tolerance &&
+         std::abs(letter.top + letter.height - other.top - other.height) <= tolerance;
+}
+
+// Marks of dirt pass for thin letters, but never most of them for sure ones. Else "11.11", "$1,111" and "III." would go
 // where they stand alone on a sheet.
 bool is_read_clearly(std::span<const LETTER> letters) {
   // The I of clear print has 66, as it may be an l. Of the dirt on 230 scans, the surest had a letter of 84.
   constexpr int max_clear_error = 72;
-  return std::ranges::any_of(letters, ChrUIsAlNum, &LETTER::code) &&
-         std::ranges::all_of(letters, [](const LETTER& letter) { return letter.error_estimate() <= max_clear_error; });
+  constexpr std::ptrdiff_t letters_of_short_lines = 8;
+  const auto is_clear = [](const LETTER& letter) { return letter.error_estimate() <= max_clear_error; };
+  const auto is_clear_character = [&](const LETTER& letter) {
+    return is_clear(letter) && (ChrUIsAlNum(letter.code) || letter.code == u'%');
+  };
+  // Where a zero looks like an O and a one like an l, the figures of "100.00%" are in doubt. Strokes and rings of dirt
+  // pass for them, too, but do not stand level with a sure character.
+  const auto is_level_figure = [&](const LETTER& letter) {
+    return is_one_of(letter.code, u"01OIl") && std::ranges::any_of(letters, [&](const LETTER& other) {
+             return is_clear_character(other) && are_level(letter, other);
+           });
+  };
+  const auto count = std::ssize(letters);
+  const auto clear = std::ranges::count_if(letters, is_clear);
+  const auto characters = std::ranges::count_if(letters, is_clear_character);
+  const auto figures = std::ranges::count_if(
+      letters, [&](const LETTER& letter) { return !is_clear(letter) && is_level_figure(letter); });
+  if (characters == 0) return false;
+  if (clear + figures == count) return true;
+  return count >= letters_of_short_lines && 4 * (clear + figures) >= 3 * count && 2 * (characters + figures) >= count;
 }
 
 struct LetterTally {
