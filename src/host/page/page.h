@@ -102,6 +102,9 @@ class CPage {
   void SetInversion(bool inverted) { properties_.inverted = inverted; }
   bool IsScreenCapture() const { return properties_.screen_capture; }
   void SetScreenCapture(bool on) { properties_.screen_capture = on; }
+  // Whether it was in clear shades, but so small that its letters were enlarged before anything else.
+  bool IsSmallPrint() const { return properties_.small_print; }
+  void SetSmallPrint(bool on) { properties_.small_print = on; }
   Colour GetPageColor() const { return properties_.colour; }
   void SetPageColor(Colour colour) { properties_.colour = colour; }
   FILLINGMETHOD GetDetectedFM() const { return properties_.filling_method; }
@@ -227,6 +230,7 @@ class CPage {
     PreprocFlags preprocessing;
     bool inverted = false;
     bool screen_capture = false;
+    bool small_print = false;
     Colour colour = no_colour;
     FILLINGMETHOD filling_method = FILLINGMETHOD::print;
     int slope = 0;

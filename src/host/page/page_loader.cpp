@@ -15,6 +15,7 @@ std::unique_ptr<CPage> make_page(PreparedPage prepared) {
   if (!prepared.noise_map.empty()) page->SetNoiseMap(std::make_shared<CImage>(std::move(prepared.noise_map)));
   page->SetPageFlag(PageFlag::own_colours, page->GetImage(IMAGEINDEX::preprocessed)->bits_per_pixel() == 24);
   if (prepared.dot_matrix) page->SetDetectedFM(FILLINGMETHOD::dot_matrix);
+  page->SetSmallPrint(prepared.small_print);
   page->set_letter_boxes(std::move(prepared.letter_boxes));
   constexpr int per_thousand = 1000;
   page->SetSlope(static_cast<int>(std::lround(prepared.slope * per_thousand)));

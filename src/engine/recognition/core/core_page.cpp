@@ -11,6 +11,7 @@
 #include "engine/recognition/langpack/dictionary_manager.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
+#include "host/page/page.h"
 
 namespace zelk {
 namespace {
@@ -26,7 +27,8 @@ CorePage::CorePage(POLY_BASE_ILIST& text_regions)
     : regions(text_regions),
       factory(dict_mgr.factory()),
       classifiers(class_mgr),
-      word_breaks(count_word_breaks(text_regions)) {
+      word_breaks(count_word_breaks(text_regions)),
+      is_small_print(GlobalInfo::thePage && GlobalInfo::thePage->IsSmallPrint()) {
   for (const LANGUAGES language : GlobalInfo::langs) languages.insert(language);
 }
 

@@ -40,6 +40,7 @@ struct CorePage {
   CLASS_MGR& classifiers;
   int word_breaks;
   LanguageSet languages;
+  bool is_small_print;  // as in CPage
 };
 
 // Those finally chosen, for the log of corrections. The ones in angle brackets are noise.

@@ -34,6 +34,7 @@
 #include "engine/recognition/core/passes/signs/typed_marks.h"
 #include "engine/recognition/core/passes/stops/amount_marks.h"
 #include "engine/recognition/core/passes/stops/greek_dots.h"
+#include "engine/recognition/core/passes/stops/hanging_commas.h"
 #include "engine/recognition/core/passes/stops/heavy_stops.h"
 #include "engine/recognition/core/passes/stops/lost_points.h"
 #include "engine/recognition/core/passes/stops/worn_commas.h"
@@ -143,7 +144,11 @@ const Correction<const CorePage> look_alikes[] = {
     // A 1 or what is left of a 4?
     {"tell_stems_of_fours", [](const CorePage& page) { tell_stems_of_fours(page.regions); }},
     // A point or a comma? The second goes by the figures between them.
-    {"restore_worn_commas", [](const CorePage& page) { restore_worn_commas(page.regions); }},
+    {"restore_worn_commas",
+     [](const CorePage& page) {
+       const bool is_settled = page.is_small_print && restore_hanging_commas(page.regions);
+       if (!is_settled) restore_worn_commas(page.regions);
+     }},
     {"tell_thousands_from_cents", [](const CorePage& page) { tell_thousands_from_cents(page.regions); }},
     // An "o" or a worn "c", and the like?
     {"restore_worn_types", restore_worn_types},

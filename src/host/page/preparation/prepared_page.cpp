@@ -542,6 +542,7 @@ class Preparation {
     result.shaded.set_resolution({dpi, dpi});
     result.slope = slope;
     result.dot_matrix = dot_matrix_;
+    result.small_print = enlargement_ > 1;
     // A newspaper's column or the screen of a telephone is as narrow, but its letters are clear.
     result.receipt = is_worn_ && is_strip(result.bilevel.size());
     result.to_input = from_input_.inverse();

@@ -18,6 +18,7 @@ struct PreparedPage {
   std::vector<LetterBoxes> letter_boxes;  // that were wiped off `bilevel`
   double slope = 0;                       // dy/dx that the text lines still have; positive when they sink to the right
   bool dot_matrix = false;                // it was printed in dots, which have been joined
+  bool small_print = false;               // its letters were enlarged before anything else
   bool receipt = false;                   // a worn strip, as tills print them
   PageTransform to_input;
   ImageSize input_size;

@@ -23,6 +23,16 @@ bool touches_edge(const tagRECT& box, const CImage& image) {
   return box.left == 0 || box.top == 0 || box.right == image.width() || box.bottom == image.height();
 }
 
+constexpr int lightest = 182;
+// At which other marks take in the haze round them, too, and the tail of a comma is all that may be gained.
+constexpr int lightest_for_tails = 208;
+
+bool gains_a_tail(const tagRECT& mark, const tagRECT& whole) {
+  constexpr int shortest_tail = 3;
+  constexpr int haze = 1;
+  return whole.bottom >= mark.bottom + shortest_tail && whole.top >= mark.top - haze;
+}
+
 int first_ink(const std::uint8_t* row, int x) {
   while (!bit_at(row, x)) ++x;
   return x;
@@ -34,6 +44,7 @@ bool complete_at(int level, const tagRECT& mark, CImage& ink, const CImage& surr
   const Components wholes(ImageCutThreshold(surroundings, level));
   const int whole = wholes.at(first_ink(ink.row(mark.top), mark.left) - window.left, mark.top - window.top);
   if (whole < 0 || !is_small(wholes[whole].box) || touches_edge(wholes[whole].box, surroundings)) return false;
+  if (level > lightest && !gains_a_tail(mark, wholes[whole].box.moved(window.left, window.top))) return false;
   wholes.for_each_run([&](int number, int y, const PixelRun& run) {
     const int start = run.start + window.left;
     const int end = std::min(run.end + window.left, mark.right);
@@ -45,7 +56,6 @@ bool complete_at(int level, const tagRECT& mark, CImage& ink, const CImage& surr
 }  // namespace
 
 void complete_small_marks(CImage& ink, const CImage& flattened, int threshold) {
-  constexpr int lightest = 182;
   constexpr int step = 13;
   constexpr int reach = usual_text_height / 3;
   constexpr int min_area = 12;  // the scraps of a wiped rule are smaller, and beside an "s" would make it an "r"
@@ -55,7 +65,7 @@ void complete_small_marks(CImage& ink, const CImage& flattened, int threshold) {
     const tagRECT window = mark.box.grown(reach, reach) & ink.bounds();
     CImage surroundings;
     surroundings.GetImageArea(flattened, &window);
-    int level = lightest;
+    int level = lightest_for_tails;
     while (level > threshold && !complete_at(level, mark.box, ink, surroundings, window)) level -= step;
   }
 }

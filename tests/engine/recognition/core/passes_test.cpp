@@ -21,6 +21,7 @@
 #include "engine/recognition/core/passes/signs/typed_marks.h"
 #include "engine/recognition/core/passes/stops/amount_marks.h"
 #include "engine/recognition/core/passes/stops/greek_dots.h"
+#include "engine/recognition/core/passes/stops/hanging_commas.h"
 #include "engine/recognition/core/passes/stops/heavy_stops.h"
 #include "engine/recognition/core/passes/stops/lost_points.h"
 #include "engine/recognition/core/passes/stops/worn_commas.h"
@@ -510,6 +511,28 @@ TEST(WornCommas, AreToldFromStopsByTheirSizeAndLikeness) {
     choose_first_choices(line);
     restore_worn_commas(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
+// "depths" says how far each full stop hangs below the line.
+TEST(HangingCommas, AreToldByTheDepthOfThePagesMarks) {
+  for (const auto& [text, depths, is_settled, expected] :
+       {std::tuple(u"1.234.5 kg. libc.so Ulm.", std::vector{5, 0, 4, 5, 0}, true, u"1,234.5 kg, libc.so Ulm."),
+        {u"1.011 8.432", {5, 4}, true, u"1,011 8,432"},  // no stops to compare with
+        {u"1.5 2.25 Ulm.", {0, 1, 0}, true, u"1.5 2.25 Ulm."},
+        {u"1.5 Ulm. Oslo. Jena. Nice. Rome.", {0, 1, 2, 3, 4, 5}, false, u"1.5 Ulm. Oslo. Jena. Nice. Rome."}}) {
+    std::vector<I2BOX> boxes;
+    for (int left = 2, mark = 0; const char16_t ch : std::u16string_view(text)) {
+      const int depth = ch == u'.' ? depths[mark++] : 0;
+      if (ch != u' ') boxes.emplace_back(left, ch == u'.' ? 26 : 14, left + (ch == u'.' ? 4 : 8), 30 + depth);
+      left += 10;
+    }
+    Lattice line(text, boxes);
+    choose_first_choices(line);
+    EXPECT_EQ(restore_hanging_commas(line.regions()), is_settled);
+    std::u16string read;
+    for (const std::u16string& word : path_of(line)) read += (read.empty() ? u"" : u" ") + word;
+    EXPECT_EQ(read, expected);
   }
 }
 
