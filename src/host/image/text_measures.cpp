@@ -309,21 +309,19 @@ std::optional<double> crop_text_height(std::span<const tagRECT> marks, ImageSize
 
 std::optional<double> lone_text_height(std::span<const tagRECT> marks, ImageSize size) {
   constexpr std::size_t max_marks = 40;
-  // Marks that are smaller on their sheet are dust, all the more if they stand in no row.
-  constexpr int longest_sheet_in_heights = 340;
-  constexpr int longest_sheet_without_rows = 170;
+  constexpr int longest_sheet_in_heights = 340;  // on a longer one, so small a mark is dust
   constexpr int longest_text_without_rows = 12;
   if (marks.empty() || marks.size() > max_marks) return std::nullopt;
   const std::vector<tagRECT> letters = letter_boxes(marks);
   const int height = height_fractile(count_by_height(letters.empty() ? marks : letters), 0.75);
-  if (height < min_letter_size) return std::nullopt;
-  const int sheet_in_heights = std::max(size.width, size.height) / height;
-  if (!letters.empty()) return sheet_in_heights <= longest_sheet_in_heights ? std::optional(height) : std::nullopt;
+  if (height < min_letter_size || std::max(size.width, size.height) > longest_sheet_in_heights * height)
+    return std::nullopt;
+  if (!letters.empty()) return height;
   // The letters touch, or there is but one in a line. Still they stand together, where dust is strewn over its sheet.
   tagRECT text;
   for (const tagRECT& mark : marks) text |= mark;
-  const bool stand_together = std::max(text.width(), text.height()) <= longest_text_without_rows * height;
-  return stand_together && sheet_in_heights <= longest_sheet_without_rows ? std::optional(height) : std::nullopt;
+  if (std::max(text.width(), text.height()) > longest_text_without_rows * height) return std::nullopt;
+  return height;
 }
 
 std::optional<double> small_print_height(std::span<const tagRECT> marks) {

@@ -29,10 +29,12 @@ std::optional<DarkGround> dark_ground_of(const CImage& grey) {
   PixelCounts levels = sampled_histogram(grey);
   int darkest = level_fractile(levels, 0.02);
   int lightest = level_fractile(levels, 0.998);
-  // The few words on the cover of a book or on a large screen take up less than that.
+  // The few words on the cover of a book or on a large screen take up less than that, and one of them may fall between
+  // the rows of the sample.
   const bool is_bare = lightest - darkest < min_range_of_shades;
   if (is_bare) {
-    constexpr double least_lettering = 0.0001;
+    constexpr double least_lettering = 0.00001;
+    levels = ImageHistogram(grey);
     darkest = level_fractile(levels, least_lettering);
     lightest = level_fractile(levels, 1 - least_lettering);
   }

@@ -18,6 +18,14 @@ TEST(Polarity, ASheetInAShadowIsNoNegative) {
   }
 }
 
+// A price on a large screen has too few letters for a word, and less ink than the noise of a photograph.
+TEST(Polarity, ALoneLightPriceMakesANegative) {
+  CImage page({1600, 1200}, {}, 8);
+  page.FillRect(nullptr, 40);
+  test::draw_mock_text(page, {700, 500, 725, 512}, {.height = 9, .ink = 230});
+  EXPECT_TRUE(is_light_on_dark(page));
+}
+
 // One word on a cover or a large screen, and one on a sticker.
 TEST(Polarity, ALoneLightWordMakesANegative) {
   for (const bool is_sticker : {false, true}) {
