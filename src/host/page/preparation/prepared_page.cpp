@@ -375,8 +375,8 @@ class Preparation {
       if (as_drafted > enough) return false;
       // Print without any grain needs no remedy, and its threshold has just been chosen.
       if (enlargement_ > 1) {
-        is_worn_ = as_drafted > 0;
-        is_broken_ = as_drafted < legibility_of_whole_letters * static_cast<double>(marks.size());
+        is_worn_ = as_drafted > 0;  // else the page has too few letters to tell
+        is_broken_ = is_worn_ && as_drafted < legibility_of_whole_letters * static_cast<double>(marks.size());
         return false;
       }
     }
