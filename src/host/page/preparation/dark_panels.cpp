@@ -104,10 +104,18 @@ struct Panel {
   // A box or a disc with a figure, such as the number of a step. The counters of a large bold letter reach nearer to
   // its edges, or are plain blobs.
   bool is_badge(const Component& shape, int text_height) const {
-    const tagRECT inner = shape.box.grown(-shape.box.height() / 5, -shape.box.height() / 5);
-    return !strokes.empty() && (shape.density() >= 0.85 || has_shape_of_disc(shape)) &&
-           4 * shape.box.height() >= 5 * text_height &&
+    const int height = shape.box.height();
+    const tagRECT inner = shape.box.grown(holds_figures_only() ? -height / 10 : -height / 5, -height / 5);
+    return !strokes.empty() && (shape.density() >= 0.85 || has_shape_of_disc(shape)) && 4 * height >= 5 * text_height &&
            std::ranges::all_of(strokes, [&](const tagRECT& stroke) { return inner.contains(stroke); });
+  }
+
+  // Two figures, as in a count of messages, take up most of the width. So do the gaps of a square code, but most of
+  // them are blobs.
+  bool holds_figures_only() const {
+    std::int64_t area = 0;
+    for (const tagRECT& stroke : strokes) area += stroke.area();
+    return 10 * area >= 9 * hole_box_area;
   }
 
   bool are_in_rows(const std::vector<tagRECT>& boxes) const {

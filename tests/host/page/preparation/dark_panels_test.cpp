@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "host/image/components.h"
 
 namespace zelk {
@@ -44,6 +46,21 @@ TEST(DarkPanels, LabelsUnderLargerIconsBecomeInk) {
   }
   lighten_dark_panels(page, letter_height);
   EXPECT_EQ(Components(page).size(), 6 * 5);
+}
+
+// As beside the unread messages of a menu.
+TEST(DarkPanels, TwoFiguresOnADiscBecomeInk) {
+  constexpr int diameter = 26;
+  CImage page({100, 100}, {}, 1);
+  for (int y = 0; y < diameter; ++y) {
+    const double height = y + 0.5 - diameter / 2.0;
+    const int half = static_cast<int>(std::lround(std::sqrt(diameter * diameter / 4.0 - height * height)));
+    paint(page, {50 - half, 30 + y, 50 + half, 31 + y}, 1);
+  }
+  draw_h(page, 41, 37);
+  draw_h(page, 51, 37);
+  lighten_dark_panels(page, letter_height);
+  EXPECT_EQ(Components(page).size(), 2);
 }
 
 // The paper between them would become ink, and the figures at the axis part of a drawing.
