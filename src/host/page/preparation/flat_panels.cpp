@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "host/base/vectorised.h"
@@ -310,6 +311,7 @@ class FlatPanels {
     for (FlatGround& ground : grounds_) {
       if (!ground.even && ground.depth_of_others > ground.depth_of_words) ground.holds_words = false;
     }
+    leave_labels_with_cut_words();
     holes_->for_each_run([&](int number, int y, const PixelRun& run) {
       const GroundMark& mark = marks_[number];
       if (mark.ground < 0 || mark.is_box || !grounds_[mark.ground].holds_words) return;
@@ -327,6 +329,40 @@ class FlatPanels {
       ground.holds_words = outer.holds_words;
       ground.letter_level = outer.letter_level;
       ground.unevenness = outer.unevenness;
+    }
+  }
+
+  // On a label as tight as those of a calendar's entries, "Annual" may come so near to the edge that it opens to the
+  // paper outside. It would stay light beside a redrawn "report", and then no other search could turn it.
+  void leave_labels_with_cut_words() {
+    // In text heights. Price stickers are higher, and where they overlap, no other search can turn them.
+    constexpr int highest_label = 3;
+    constexpr int largest_whole = 4;  // times what is cut
+    const auto is_label = [&](int ground) {
+      return ground >= 0 && grounds_[ground].holds_words && areas_[ground].box.height() < highest_label * text_height_;
+    };
+    std::vector<std::int64_t> cut(grounds_.size());
+    holes_->for_each_run([&](int number, int y, const PixelRun& run) {
+      if (marks_[number].ground != GroundMark::none) return;
+      const int before = areas_.at(run.start - 1, y);
+      const int ground = is_label(before) ? before : areas_.at(run.end, y);
+      if (!is_label(ground)) return;
+      // The shade of the ground returns beyond a letter, but not beyond the edge.
+      const tagRECT& box = areas_[ground].box;
+      std::int64_t light = 0;
+      const auto add = [&](int x) {
+        const int difference = grey_.row(y)[x] - grounds_[ground].level;
+        if (difference >= least_word_contrast) light += difference;
+        if (std::abs(difference) <= widest_shade) cut[ground] += std::exchange(light, 0);
+      };
+      if (ground == before) {
+        for (int x = run.start; x < std::min(run.end, box.right); ++x) add(x);
+      } else {
+        for (int x = run.end - 1; x >= std::max(run.start, box.left); --x) add(x);
+      }
+    });
+    for (std::size_t i = 0; i < grounds_.size(); ++i) {
+      if (largest_whole * cut[i] > grounds_[i].depth_of_words) grounds_[i].holds_words = false;
     }
   }
 

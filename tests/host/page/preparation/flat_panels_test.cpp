@@ -87,6 +87,17 @@ TEST(FlatPanels, ADiscWithDarkInitialsBecomesPaperAndASquareDoesNot) {
   }
 }
 
+// The search for dark panels turns the whole label, but none that is half turned already.
+TEST(FlatPanels, ALabelThatAWordOpensToThePaperOutsideIsLeftAlone) {
+  CImage page({200, 60}, {}, 8);
+  page.FillRect(nullptr, panel_paper);
+  tint(page, {20, 20, 140, 42}, 60);
+  for (const int x : {22, 32, 42, 80, 90, 100}) draw_h(page, x, 25, panel_paper);
+  CImage before;
+  lighten_flat_panels(EditedPage(page, before), panel_paper, figure_height);
+  EXPECT_TRUE(before.empty());
+}
+
 TEST(FlatPanels, TheInkOfAnEngravingIsNoGround) {
   CImage page({200, 100}, {}, 8);
   page.FillRect(nullptr, panel_paper);
