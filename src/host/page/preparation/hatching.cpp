@@ -106,22 +106,22 @@ struct Hatching {
   CImage even_strokes;
   CImage strokes;  // also where they go on alone
   CImage ground;
-  CImage tints;  // too fine for a hatching, whatever they look like along the other axis
-  CImage dots;   // the grounds of which many strokes don't run on
+  CImage tints;           // too fine for a hatching, whatever they look like along the other axis
+  CImage likely_letters;  // the grounds of which many strokes are short pieces of larger shapes
 
   void leave(CImage places) {
     places.InvertRect();
     for (CImage* image : {&even_strokes, &strokes, &ground}) AndImgs(*image, places);
   }
 
-  // The dots of a pattern are even along both axes, the letters of like lines only along one.
-  void leave_dots_outside(const CImage& other_ground) {
-    const Components places(dots);
+  // A hatching is even along both axes, the letters of like lines only along one.
+  void leave_letters_outside(const CImage& other_ground) {
+    const Components places(likely_letters);
     std::vector<std::int64_t> shared(places.size());
     places.for_each_run([&](int place, int y, const PixelRun& run) {
       for (const PixelRun& part : GetRuns(other_ground, y, run.start, run.end)) shared[place] += part.length();
     });
-    CImage letters(dots.size(), {}, 1);
+    CImage letters(likely_letters.size(), {}, 1);
     places.for_each_run([&](int place, int y, const PixelRun& run) {
       if (4 * shared[place] < places[place].area) fill_bits(letters.row(y), run.start, run.end, true);
     });
@@ -152,7 +152,7 @@ class CrossingStrokes {
         are_strokes_(runs_.size()),
         ground_(ink.size(), {}, 1),
         tints_(ground_),
-        longest_dot_(widest_step(text_height)) {
+        longest_piece_(widest_step(text_height)) {
     std::vector<EvenStretch> stretches = even_stretches(widest_step(text_height));
     for (const EvenStretch& stretch : stretches) {
       fill_bits(ground_.row(stretch.y), stretch.strokes.front().start, stretch.strokes.back().end, true);
@@ -161,7 +161,8 @@ class CrossingStrokes {
     wipe_chance_grounds(stretches, text_height);
     if (stretches.empty()) return;
     // All shapes of a page take long to find, and few pages need them.
-    wipe_figures(stretches, Components(ink), text_height);
+    shapes_.emplace(ink);
+    wipe_figures(stretches, *shapes_, text_height);
     for (const auto& [y, strokes] : stretches) {
       const auto first = are_strokes_.begin() + (strokes.data() - &runs_[0]);
       std::fill(first, first + std::ssize(strokes), true);
@@ -171,8 +172,9 @@ class CrossingStrokes {
   bool any() const { return std::ranges::find(are_strokes_, true) != are_strokes_.end(); }
 
   Hatching found() && {
-    Hatching result{.even_strokes = drawn(), .strokes = {}, .ground = {}, .tints = std::move(tints_), .dots = {}};
-    result.dots = grounds_of_dots(result.even_strokes);
+    Hatching result{
+        .even_strokes = drawn(), .strokes = {}, .ground = {}, .tints = std::move(tints_), .likely_letters = {}};
+    result.likely_letters = grounds_of_letters(result.even_strokes);
     for (int y = 1; y < ground_.height(); ++y) follow(y - 1, y);
     for (int y = ground_.height() - 1; y > 0; --y) follow(y, y - 1);
     result.strokes = drawn();
@@ -267,23 +269,30 @@ class CrossingStrokes {
     leave_those_on_ground(stretches);
   }
 
-  CImage grounds_of_dots(const CImage& even_strokes) const {
+  // The strokes of a hatched table hang together with its rules, and the dots of a pattern are smaller than letters.
+  CImage grounds_of_letters(const CImage& even_strokes) const {
+    const int highest_letter = 2 * longest_piece_;
+    const int largest_dot = longest_piece_ / 2;
     const Components places(ground_);
     const Components pieces(even_strokes);
     struct Ink {
       std::int64_t all = 0;
-      std::int64_t of_dots = 0;
+      std::int64_t of_letters = 0;
     };
     std::vector<Ink> ink(places.size());
-    pieces.for_each_run([&](int piece, int y, const PixelRun& run) {
-      const tagRECT& box = pieces[piece].box;
+    pieces.for_each_run([&](int number, int y, const PixelRun& run) {
+      const tagRECT& piece = pieces[number].box;
+      const tagRECT& shape = (*shapes_)[shapes_->at(run.start, y)].box;
+      const bool is_letter = std::max(piece.width(), piece.height()) < longest_piece_ &&
+                             std::max(shape.width(), shape.height()) > largest_dot &&
+                             std::min(shape.width(), shape.height()) < highest_letter;  // an underline may join them
       Ink& of_place = ink[places.at(run.start, y)];
       of_place.all += run.length();
-      if (std::max(box.width(), box.height()) < longest_dot_) of_place.of_dots += run.length();
+      if (is_letter) of_place.of_letters += run.length();
     });
     CImage found(ground_.size(), {}, 1);
     places.for_each_run([&](int place, int y, const PixelRun& run) {
-      if (5 * ink[place].of_dots > 2 * ink[place].all) fill_bits(found.row(y), run.start, run.end, true);
+      if (5 * ink[place].of_letters > 2 * ink[place].all) fill_bits(found.row(y), run.start, run.end, true);
     });
     return found;
   }
@@ -315,7 +324,8 @@ class CrossingStrokes {
   std::vector<bool> are_strokes_;
   CImage ground_;
   CImage tints_;
-  const int longest_dot_;
+  const int longest_piece_;
+  std::optional<Components> shapes_;  // of the ink, if there may be a hatching
 };
 
 // The last stroke before a frame may be the frame itself.
@@ -340,8 +350,8 @@ std::optional<Hatching> hatching_of(const CImage& ink, int text_height) {
   level.leave(transposed(found.tints));
   found.leave(transposed(level.tints));
   const CImage ground = transposed(found.ground);
-  found.leave_dots_outside(transposed(level.ground));
-  level.leave_dots_outside(ground);
+  found.leave_letters_outside(transposed(level.ground));
+  level.leave_letters_outside(ground);
   OrImgs(found.even_strokes, transposed(level.even_strokes));
   OrImgs(found.strokes, transposed(level.strokes));
   OrImgs(found.ground, transposed(level.ground));

@@ -61,6 +61,18 @@ TEST(Hatching, GoesButItsFrameAndTheLettersOnItStay) {
   }
 }
 
+// Down its columns stand too few dots to tell whether they are even.
+TEST(Hatching, TheDotsOfALowHeaderGo) {
+  constexpr tagRECT header{40, 40, 360, 80};
+  CImage page({400, 200}, {}, 8);
+  draw(page, page.bounds(), 255);
+  for (int y = header.top; y < header.bottom; y += 8) {
+    for (int x = header.left; x < header.right; x += 8) draw(page, {x, y, x + 3, y + 3}, 120);
+  }
+  wipe_hatching(page, text_height);
+  EXPECT_EQ(darkness(page, header), 0);
+}
+
 TEST(Hatching, IsNeitherRuledPaperNorAColumnOfFigures) {
   CImage page({600, 600}, {}, 8);
   draw(page, page.bounds(), 255);
@@ -97,7 +109,10 @@ TEST(Hatching, IsNoListOfLikeLinksUnderlined) {
   draw(page, page.bounds(), 255);
   for (int y = 30; y < 570; y += 26) {
     draw(page, {30, y + 13, 215, y + 15}, 0);
-    for (const int x : {30, 47, 59, 80, 92, 112, 125, 146, 160, 173, 190, 203}) draw(page, {x, y, x + 12, y + 3}, 0);
+    for (const int x : {30, 47, 59, 80, 92, 112, 125, 146, 160, 173, 190, 203}) {
+      draw(page, {x, y, x + 12, y + 3}, 0);
+      draw(page, {x, y, x + 2, y + 13}, 0);
+    }
   }
   CImage before;
   wipe_hatching(EditedPage(page, before), text_height);
