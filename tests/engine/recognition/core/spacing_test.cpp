@@ -225,13 +225,23 @@ TEST_F(Spacing, ALetterMayBeAUnit) {
   }
 }
 
-// A page that holds one large "14" shows neither the width of its figures nor that of a space.
-TEST_F(Spacing, FiguresThatStandAloneMayStandApart) {
-  font_mgr.nfont_from_index(1)->digit_pitch = {};
-  for (const auto& [gap, mended] : {std::pair(10, "14"), {14, "1 4"}}) {
-    read(u"14", {gap});
+// The room that a 1 leaves in its cell may be as wide as a space: "10 units" would be read as "1 0 units", and "1 0 1
+// daily" as "101 daily". Without a pitch, the distance of the two figures tells.
+TEST_F(Spacing, AOneWithRoomInItsCellIsNoNumberOfItsOwn) {
+  FONT_STAT& font = *font_mgr.nfont_from_index(1);
+  font.digit_pitch = {};
+  const struct {
+    FontMeasure space;
+    std::u16string_view reading;
+    int gap;
+    const char* mended;
+  } cases[] = {{{4, 100, 1}, u"1 4", 4, "14"},   {{4, 5000, 1}, u"1 4", 4, "14"}, {{4, 100, 1}, u"1 O", 4, "1O"},
+               {{14, 100, 1}, u"1 4", 7, "1 4"}, {{14, 100, 1}, u"14", 7, "1 4"}, {{14, 100, 1}, u"1 1", 7, "11"}};
+  for (const auto& [space, reading, gap, mended] : cases) {
+    font.space = space;
+    read(reading, {gap});
     fix_spacing(PFSM_FACTORY(), regions);
-    EXPECT_EQ(spelling(), mended);
+    EXPECT_EQ(spelling(), mended) << space.count;
   }
 }
 

@@ -292,29 +292,23 @@ bool is_space_before_unit(const MeasuredGap&, const PlacedChar& left, const Plac
          gap >= narrowest_space * left.group->start->sublines.x_height();
 }
 
-bool is_alone_on_line(const PlacedChar& letter) {
-  const CLUMP* first = letter.group->start;
-  while (const CLUMP* before = first->previous()) first = before;
-  for (const CLUMP* clump = first->next(); clump; clump = clump->next()) {
-    if (clump->is_space() && clump->next()) return false;
-  }
-  return true;
+// A 0 may still pass for an O, and is put right only once "1 O" is one word. The O of "1 OF 3" is none.
+bool may_be_figure(const PlacedChar& letter) {
+  const CLUMP* next = letter.group->end;
+  const bool ends_word = !next || next->is_space();
+  return ChrUIsDigit(letter.choice->get_ch()) || (letter.choice->is(u'O') && ends_word);
 }
 
-// In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons. A
-// large "14%" that stands alone shows neither the width of its figures nor that of a space.
+// In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons.
 bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  constexpr float narrowest_space = 0.6f;        // of the usual one
-  constexpr double narrowest_in_heights = 0.42;  // that of "11" has up to 0.35, and a space between figures 0.5 or more
+  constexpr float narrowest_space = 0.6f;  // of the usual one
   const bool follows_figure = ChrUIsDigit(left.choice->get_ch());
-  if (!ChrUIsDigit(right.choice->get_ch()) || !(follows_figure || left.choice->is(u':'))) return false;
+  if (!may_be_figure(right) || !(follows_figure || left.choice->is(u':'))) return false;
+  if (follows_figure && has_space_by_distance(left, right) == false) return true;
   if (is_in_text(left)) return static_cast<float>(ink_gap(left, right)) < narrowest_space * gap.model.space;
   if (!follows_figure) return false;
-  if (are_too_close_for_space(left, right)) return true;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
-  if (font && font->digit_pitch.mean > 0) return is_inside_spaced_out_number(font->digit_pitch.mean, left, right);
-  return is_alone_on_line(left) &&
-         ink_gap(left, right) < narrowest_in_heights * left.group->start->sublines.cap_height();
+  return font && font->digit_pitch.mean > 0 && is_inside_spaced_out_number(font->digit_pitch.mean, left, right);
 }
 
 // In "87LKW-8JVUI" the tail of the J reaches no further than its own cell, so there it takes no room from a space.
@@ -379,6 +373,13 @@ bool is_between_brackets(const MeasuredGap& gap, const PlacedChar& left, const P
          static_cast<float>(ink_gap(left, right)) < narrowest_space * gap.model.space;
 }
 
+// As in "1 0 1 daily". With few spaces to compare with, those between figures look like the room beside a 1.
+bool is_between_far_figures(const MeasuredGap&, const PlacedChar& left, const PlacedChar& right) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
+  return ChrUIsDigit(left.choice->get_ch()) && ChrUIsDigit(right.choice->get_ch()) && !is_in_text(left) && font &&
+         font->digit_pitch.mean <= 0 && has_space_by_distance(left, right) == true;
+}
+
 struct GapRule {
   const char* name;
   bool (*holds)(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right);
@@ -388,7 +389,8 @@ constexpr GapRule special_spaces[] = {{"before a quotation", is_space_before_quo
                                       {"under a hook", is_space_under_hook},
                                       {"before a unit", is_space_before_unit},
                                       {"behind a power", is_space_behind_power},
-                                      {"between lone characters", is_space_between_lone_characters}};
+                                      {"between lone characters", is_space_between_lone_characters},
+                                      {"between far figures", is_between_far_figures}};
 constexpr GapRule gaps_without_new_space[] = {{"begins an ending", begins_ending},
                                               {"mark closes up", closes_up},
                                               {"too narrow for figures", is_too_narrow_for_figures},

@@ -146,16 +146,28 @@ bool are_in_adjacent_cells(float pitch, const PlacedChar& left, const PlacedChar
   return digit_distance(left, right) < max_distance * pitch;
 }
 
-bool are_too_close_for_space(const PlacedChar& left, const PlacedChar& right) {
-  constexpr double min_width = 0.52;  // in heights; figures of narrow type may be as close across a space
-  constexpr double max_distance = 0.88;
-  constexpr double max_distance_of_one = 0.85;  // it may be narrower: "1 683,84"
+std::optional<bool> has_space_by_distance(const PlacedChar& left, const PlacedChar& right) {
+  // By how much, in heights, the distance of the two exceeds the width of the wider one: up to the first within a
+  // number, and from the second on with a space, in 43 faces of 13 to 32 pixels.
+  struct Limits {
+    double widest_in_number;
+    double narrowest_with_space;
+  };
+  constexpr Limits ordinary{0.2, 0.3};
+  constexpr Limits behind_one{0.25, 0.28};
   const I2BOX& first = left.group->box;
   const I2BOX& second = right.group->box;
   const int height = std::min(first.height(), second.height());
-  const bool has_one = left.choice->is(u'1') || right.choice->is(u'1');
-  return std::max(first.width(), second.width()) >= min_width * height &&
-         digit_distance(left, right) < (has_one ? max_distance_of_one : max_distance) * height;
+  double width = std::max(first.width(), second.width());
+  // Two 1s do not show how wide other figures are, but where a 1 has a broad foot, the others are wider, too.
+  const bool follows_one = left.choice->is(u'1');
+  const bool are_ones = follows_one && right.choice->is(u'1');
+  if (are_ones) width = width / 2 + 0.42 * height;
+  const auto [widest, narrowest] = follows_one && !are_ones ? behind_one : ordinary;
+  const double blank = digit_distance(left, right) - width;
+  if (blank < widest * height) return false;
+  if (blank >= narrowest * height) return true;
+  return std::nullopt;
 }
 
 bool is_pitched_digit(const PlacedChar& letter, float pitch) {
