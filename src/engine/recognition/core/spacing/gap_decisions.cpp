@@ -238,12 +238,17 @@ bool is_usual_word_space(const MeasuredGap& gap, const PlacedChar& left, const P
 bool closes_up(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr double max_share = 0.75;      // of the room behind the mark
   constexpr float widest_in_unit = 0.7f;  // of the usual space; "°F" has up to 0.61, and a space behind "º" 0.8 or more
+  // In heights, from the middle of the 1, which may be a bare stem: that of "1º" is up to 0.5, and "1 °C" 0.59 or more.
+  constexpr double widest_behind_one = 0.57;
   if (right.choice->is(u'/')) return left.choice->is_any_of(u"/:~");
   if (left.choice->is(u'°')) {  // "°F", but also the Spanish door "4.º F"
     return right.choice->is_any_of(u"CF") &&
            static_cast<float>(ink_gap(left, right)) < widest_in_unit * gap.model.space;
   }
   const Sublines& lines = right.group->start->sublines;
+  if (left.choice->is(u'1') && right.choice->is_any_of(u"°º"))
+    return right.group->box.left - digit_cell_centre({left.group, left.choice}) <
+           widest_behind_one * left.group->box.height();
   const bool is_point =
       right.choice->is(u'.') && !left.choice->is(u'.') && right.group->box.bottom >= lines.baseline - 1;
   if (!is_point && !right.choice->is(u',')) return false;
