@@ -235,7 +235,7 @@ TEST_F(Spacing, AOneWithRoomInItsCellIsNoNumberOfItsOwn) {
     std::u16string_view reading;
     int gap;
     const char* mended;
-  } cases[] = {{{4, 100, 1}, u"1 4", 4, "14"},     {{4, 5000, 1}, u"1 4", 4, "14"},    {{4, 100, 1}, u"1 O", 4, "1O"},
+  } cases[] = {{{4, 100, 1}, u"1 4", 4, "14"},     {{4.5f, 5000, 1}, u"1 4", 4, "14"}, {{4, 100, 1}, u"1 O", 4, "1O"},
                {{14, 100, 1}, u"1 4", 7, "1 4"},   {{14, 100, 1}, u"14", 7, "1 4"},    {{14, 100, 1}, u"1 1", 7, "11"},
                {{14, 100, 1}, u"1 °", 6, "1\xB0"}, {{14, 100, 1}, u"1 °", 8, "1?\xB0"}};
   for (const auto& [space, reading, gap, mended] : cases) {

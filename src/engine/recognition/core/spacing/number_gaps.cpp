@@ -158,12 +158,15 @@ std::optional<bool> has_space_by_distance(const PlacedChar& left, const PlacedCh
   const I2BOX& first = left.group->box;
   const I2BOX& second = right.group->box;
   const int height = std::min(first.height(), second.height());
+  // The underlined ring of "1º" may still pass for a 2.
+  constexpr double least_share_of_height = 0.75;
+  if (height < least_share_of_height * std::max(first.height(), second.height())) return std::nullopt;
   double width = std::max(first.width(), second.width());
   // Two 1s do not show how wide other figures are, but where a 1 has a broad foot, the others are wider, too.
   const bool follows_one = left.choice->is(u'1');
   const bool are_ones = follows_one && right.choice->is(u'1');
   if (are_ones) width = width / 2 + 0.42 * height;
-  const auto [widest, narrowest] = follows_one && !are_ones ? behind_one : ordinary;
+  const auto [widest, narrowest] = follows_one ? behind_one : ordinary;
   const double blank = digit_distance(left, right) - width;
   if (blank < widest * height) return false;
   if (blank >= narrowest * height) return true;
