@@ -45,7 +45,9 @@ LETTER letter_at(char16_t code, const tagRECT& box) {
 // Here each I and O is as high as a capital, and surely read.
 TEST(Mending, LookAlikesOfLongWordsGoByTheDictionary) {
   for (const auto& [set, expected] : {std::pair(u"accOrding to the Ioans that"sv, "according to the loans that\n"sv),
-                                      {u"when GObject is read"sv, "when GObject is read\n"sv}}) {
+                                      {u"when GObject is read"sv, "when GObject is read\n"sv},
+                                      {u"fry l onion"sv, "fry 1 onion\n"sv},
+                                      {u"add 2 l water"sv, "add 2 l water\n"sv}}) {
     CPage page;
     CLetterCont& letters = page.GetLetters();
     for (int left = 0; const char16_t code : set) {

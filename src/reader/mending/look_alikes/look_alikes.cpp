@@ -56,6 +56,15 @@ bool may_end_ordinal(std::span<const LETTER> letters, std::size_t at) {
   return letter.height < max_height * figure.height && figure.bottom() - letter.bottom() < letter.height / 10;
 }
 
+// No language has the word "l". Behind a figure it stands for litres, and in a formula something else than a word is
+// beside it. In small print, a 1 with a level flag looks like the "l" of typewriters: "Fry l onion".
+bool is_lone_between_words(std::u16string_view text, std::size_t at) {
+  const std::size_t start = text.rfind(u'\n', at) + 1;  // 0 if there is none
+  const bool begins_line = at == start;
+  const bool follows_word = at >= start + 2 && text[at - 1] == u' ' && ChrUIsLower(text[at - 2]);
+  return (begins_line || follows_word) && at + 2 < text.size() && text[at + 1] == u' ' && ChrUIsLower(text[at + 2]);
+}
+
 // The language whose alphabet most letters are in, apart from those in question; English for the Latin one.
 LANGUAGES main_alphabet(std::u16string_view text) {
   std::ptrdiff_t latin = 0;
@@ -139,6 +148,9 @@ void judge_look_alikes(CLetterCont& container, const LanguageSet& languages, con
       const std::optional<Likelihoods> by_both = witness->by_both(doubt.kind, doubt.by_text, inputs);
       if (!by_both) return warn_damaged_data_file(data_path(PrintWitness::file_name));
       doubt.by_both = *by_both;
+      constexpr float odds_against_l = 2;
+      if (doubt.kind == strokes && is_lone_between_words(text, doubt.index))
+        doubt.by_both[strokes.find(u'l')] -= odds_against_l;
     }
   }
   const std::u16string best = judged(text, doubts);
