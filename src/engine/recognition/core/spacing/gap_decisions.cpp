@@ -308,14 +308,15 @@ bool may_be_figure(const PlacedChar& letter) {
 // In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons.
 bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr float narrowest_space = 0.6f;  // of the usual one
-  // Narrow type may leave no more than the distance within a number across a space, but that is a whole one.
+  // Behind a 1 of narrow type, a space leaves no more than the distance within a number, but it is a whole one.
   constexpr float widest_in_number = 0.95f;
   constexpr int enough_spaces = 20 * same_font_space_weight;
   const bool follows_figure = ChrUIsDigit(left.choice->get_ch());
   if (!may_be_figure(right) || !(follows_figure || left.choice->is(u':'))) return false;
+  const bool follows_one = left.choice->is(u'1');
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
-  if (follows_figure && has_space_by_distance(left, right) == false) {
-    const bool has_spaces = font && font->space.count >= enough_spaces;
+  if (follows_figure && (follows_one || !is_in_text(left)) && has_space_by_distance(left, right) == false) {
+    const bool has_spaces = follows_one && font && font->space.count >= enough_spaces;
     return !has_spaces || static_cast<float>(ink_gap(left, right)) < widest_in_number * gap.model.space;
   }
   if (is_in_text(left)) return static_cast<float>(ink_gap(left, right)) < narrowest_space * gap.model.space;

@@ -147,30 +147,30 @@ bool are_in_adjacent_cells(float pitch, const PlacedChar& left, const PlacedChar
 }
 
 std::optional<bool> has_space_by_distance(const PlacedChar& left, const PlacedChar& right) {
-  // By how much, in heights, the distance of the two exceeds the width of the wider one: up to the first within a
-  // number, and from the second on with a space, in 43 faces of 13 to 32 pixels.
-  struct Limits {
-    double widest_in_number;
-    double narrowest_with_space;
-  };
-  constexpr Limits ordinary{0.2, 0.3};
-  constexpr Limits behind_one{0.25, 0.28};
   const I2BOX& first = left.group->box;
   const I2BOX& second = right.group->box;
   const int height = std::min(first.height(), second.height());
-  // The underlined ring of "1º" may still pass for a 2.
-  constexpr double least_share_of_height = 0.75;
-  if (height < least_share_of_height * std::max(first.height(), second.height())) return std::nullopt;
+  const double distance = digit_distance(left, right);
   double width = std::max(first.width(), second.width());
-  // Two 1s do not show how wide other figures are, but where a 1 has a broad foot, the others are wider, too.
   const bool follows_one = left.choice->is(u'1');
-  const bool are_ones = follows_one && right.choice->is(u'1');
-  if (are_ones) width = width / 2 + 0.42 * height;
-  const auto [widest, narrowest] = follows_one ? behind_one : ordinary;
-  const double blank = digit_distance(left, right) - width;
-  if (blank < widest * height) return false;
-  if (blank >= narrowest * height) return true;
-  return std::nullopt;
+  const bool precedes_one = right.choice->is(u'1');
+  if (follows_one) {
+    // By how much, in heights, the distance exceeds the width of the wider one, in 43 faces of 13 to 32 pixels. Two 1s
+    // do not show how wide other figures are, but where a 1 has a broad foot, the others are wider, too.
+    constexpr double widest_in_number = 0.25;
+    if (precedes_one) width = width / 2 + 0.42 * height;
+    if (distance - width < widest_in_number * height) return false;
+  } else {
+    constexpr double min_width = 0.52;  // in heights; figures of narrow type may be as close across a space
+    constexpr double max_distance = 0.88;
+    constexpr double max_distance_to_one = 0.85;  // it may be an l: "10 l oil"
+    if (width >= min_width * height && distance < (precedes_one ? max_distance_to_one : max_distance) * height)
+      return false;
+  }
+  constexpr double narrowest_with_space = 0.3;
+  constexpr double least_share_of_height = 0.75;  // the underlined ring of "1º" may still pass for a 2
+  const bool are_alike = height >= least_share_of_height * std::max(first.height(), second.height());
+  return are_alike && distance - width >= narrowest_with_space * height ? std::optional(true) : std::nullopt;
 }
 
 bool is_pitched_digit(const PlacedChar& letter, float pitch) {

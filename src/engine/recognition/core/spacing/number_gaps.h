@@ -13,7 +13,8 @@ namespace zelk {
 inline constexpr float min_share_behind_comma = 0.65f;
 
 // For two figures of unknown pitch, as in the "10 units" of a page of three lines. A bare 1 may leave as much room in
-// its cell as a space, so that the gap does not tell, but the distance of the two does. Empty if it is in between.
+// its cell as a space, so that the gap does not tell, but the distance of the two does. Nor may the wide figures of old
+// catalogues fall apart: "1 2 0 0". Empty if it is in between.
 std::optional<bool> has_space_by_distance(const PlacedChar& left, const PlacedChar& right);
 
 bool is_pitched_digit(const PlacedChar& letter, float pitch);
