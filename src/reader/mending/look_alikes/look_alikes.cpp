@@ -60,7 +60,7 @@ bool may_end_ordinal(std::span<const LETTER> letters, std::size_t at) {
 // beside it. In small print, a 1 with a level flag looks like the "l" of typewriters: "Fry l onion".
 bool is_lone_between_words(std::u16string_view text, std::size_t at) {
   const std::size_t start = text.rfind(u'\n', at) + 1;  // 0 if there is none
-  const bool begins_line = at == start;
+  const bool begins_line = at == start && (start < 2 || !ChrUIsDigit(text[start - 2]));
   const bool follows_word = at >= start + 2 && text[at - 1] == u' ' && ChrUIsLower(text[at - 2]);
   return (begins_line || follows_word) && at + 2 < text.size() && text[at + 1] == u' ' && ChrUIsLower(text[at + 2]);
 }

@@ -225,8 +225,8 @@ TEST_F(Spacing, ALetterMayBeAUnit) {
   }
 }
 
-// The room that a 1 leaves in its cell may be as wide as a space: "10 units" would be read as "1 0 units", and "1 0 1
-// daily" as "101 daily". Without a pitch, the distance of the two figures tells.
+// The room that a 1 leaves in its cell may be as wide as a space: "10 units" would be read as "1 0 units". Without a
+// pitch, the distance of the two figures tells, unless the page shows how wide its spaces are.
 TEST_F(Spacing, AOneWithRoomInItsCellIsNoNumberOfItsOwn) {
   FONT_STAT& font = *font_mgr.nfont_from_index(1);
   font.digit_pitch = {};
@@ -235,8 +235,8 @@ TEST_F(Spacing, AOneWithRoomInItsCellIsNoNumberOfItsOwn) {
     std::u16string_view reading;
     int gap;
     const char* mended;
-  } cases[] = {{{4, 100, 1}, u"1 4", 4, "14"},     {{4.5f, 5000, 1}, u"1 4", 4, "14"}, {{4, 100, 1}, u"1 O", 4, "1O"},
-               {{14, 100, 1}, u"1 4", 7, "1 4"},   {{14, 100, 1}, u"14", 7, "1 4"},    {{14, 100, 1}, u"1 1", 7, "11"},
+  } cases[] = {{{4, 100, 1}, u"1 4", 4, "14"},     {{4, 5000, 1}, u"1 4", 4, "1 4"},   {{4, 100, 1}, u"1 O", 4, "1O"},
+               {{14, 5000, 1}, u"1 4", 4, "14"},   {{14, 100, 1}, u"1 4", 14, "1 4"},  {{14, 100, 1}, u"1 1", 7, "11"},
                {{14, 100, 1}, u"1 °", 6, "1\xB0"}, {{14, 100, 1}, u"1 °", 8, "1?\xB0"}};
   for (const auto& [space, reading, gap, mended] : cases) {
     font.space = space;

@@ -305,22 +305,23 @@ bool may_be_figure(const PlacedChar& letter) {
   return ChrUIsDigit(letter.choice->get_ch()) || (letter.choice->is(u'O') && ends_word);
 }
 
-// In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons.
+// In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons. A
+// bare 1 leaves more, and "10 units" would be read as "1 0 units".
 bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  constexpr float narrowest_space = 0.6f;  // of the usual one
-  // Behind a 1 of narrow type, a space leaves no more than the distance within a number, but it is a whole one.
-  constexpr float widest_in_number = 0.95f;
+  constexpr float narrowest_space = 0.6f;              // of the usual one
+  constexpr float narrowest_space_behind_one = 0.75f;  // on a page that has enough spaces to compare with
   constexpr int enough_spaces = 20 * same_font_space_weight;
   const bool follows_figure = ChrUIsDigit(left.choice->get_ch());
   if (!may_be_figure(right) || !(follows_figure || left.choice->is(u':'))) return false;
-  const bool follows_one = left.choice->is(u'1');
+  const auto share_of_space = static_cast<float>(ink_gap(left, right)) / gap.model.space;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
-  if (follows_figure && (follows_one || !is_in_text(left)) && has_space_by_distance(left, right) == false) {
-    const bool has_spaces = follows_one && font && font->space.count >= enough_spaces;
-    return !has_spaces || static_cast<float>(ink_gap(left, right)) < widest_in_number * gap.model.space;
-  }
-  if (is_in_text(left)) return static_cast<float>(ink_gap(left, right)) < narrowest_space * gap.model.space;
+  const bool has_spaces = font && font->space.count >= enough_spaces;
+  if (left.choice->is(u'1') && is_in_cell_beside(left, right) &&
+      (!has_spaces || share_of_space < narrowest_space_behind_one))
+    return true;
+  if (is_in_text(left)) return share_of_space < narrowest_space;
   if (!follows_figure) return false;
+  if (are_too_close_for_space(left, right)) return true;
   return font && font->digit_pitch.mean > 0 && is_inside_spaced_out_number(font->digit_pitch.mean, left, right);
 }
 
@@ -372,8 +373,11 @@ bool is_space_between_lone_characters(const MeasuredGap& gap, const PlacedChar& 
   const auto is_word = [](const PlacedChar& at) {
     return ChrUIsAlNum(at.choice->get_ch()) || is_sign_between_words(at) || at.choice->is_any_of(u"+-−");
   };
-  const bool is_in_number = ChrUIsDigit(left.choice->get_ch()) && ChrUIsDigit(right.choice->get_ch());
-  return !is_in_text(left) && is_word(left) && is_word(right) && !is_in_number &&
+  // The 1 of "$155.16" may still pass for an l.
+  const auto may_be_in_number = [](const PlacedChar& at) {
+    return ChrUIsDigit(at.choice->get_ch()) || at.choice->is_any_of(u"lI$€£");
+  };
+  return !is_in_text(left) && is_word(left) && is_word(right) && !(may_be_in_number(left) && may_be_in_number(right)) &&
          gap.model.kern >= widest_kern * x_height && ink_gap(left, right) >= narrowest_space * x_height &&
          LetterRow(*left.word->first_break->line, left.word->font).mixes_characters();
 }
@@ -386,13 +390,6 @@ bool is_between_brackets(const MeasuredGap& gap, const PlacedChar& left, const P
          static_cast<float>(ink_gap(left, right)) < narrowest_space * gap.model.space;
 }
 
-// As in "1 0 1 daily". With few spaces to compare with, those between figures look like the room beside a 1.
-bool is_between_far_figures(const MeasuredGap&, const PlacedChar& left, const PlacedChar& right) {
-  const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
-  return ChrUIsDigit(left.choice->get_ch()) && ChrUIsDigit(right.choice->get_ch()) && !is_in_text(left) && font &&
-         font->digit_pitch.mean <= 0 && has_space_by_distance(left, right) == true;
-}
-
 struct GapRule {
   const char* name;
   bool (*holds)(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right);
@@ -402,8 +399,7 @@ constexpr GapRule special_spaces[] = {{"before a quotation", is_space_before_quo
                                       {"under a hook", is_space_under_hook},
                                       {"before a unit", is_space_before_unit},
                                       {"behind a power", is_space_behind_power},
-                                      {"between lone characters", is_space_between_lone_characters},
-                                      {"between far figures", is_between_far_figures}};
+                                      {"between lone characters", is_space_between_lone_characters}};
 constexpr GapRule gaps_without_new_space[] = {{"begins an ending", begins_ending},
                                               {"mark closes up", closes_up},
                                               {"too narrow for figures", is_too_narrow_for_figures},

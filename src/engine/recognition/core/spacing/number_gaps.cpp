@@ -146,31 +146,28 @@ bool are_in_adjacent_cells(float pitch, const PlacedChar& left, const PlacedChar
   return digit_distance(left, right) < max_distance * pitch;
 }
 
-std::optional<bool> has_space_by_distance(const PlacedChar& left, const PlacedChar& right) {
+bool are_too_close_for_space(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double min_width = 0.52;  // in heights; figures of narrow type may be as close across a space
+  constexpr double max_distance = 0.88;
+  constexpr double max_distance_of_one = 0.85;  // it may be narrower: "1 683,84"
   const I2BOX& first = left.group->box;
   const I2BOX& second = right.group->box;
   const int height = std::min(first.height(), second.height());
-  const double distance = digit_distance(left, right);
+  const bool has_one = left.choice->is(u'1') || right.choice->is(u'1');
+  return std::max(first.width(), second.width()) >= min_width * height &&
+         digit_distance(left, right) < (has_one ? max_distance_of_one : max_distance) * height;
+}
+
+bool is_in_cell_beside(const PlacedChar& one, const PlacedChar& next) {
+  // By how much, in heights, the distance exceeds the width of the wider one, in 43 faces of 13 to 32 pixels.
+  constexpr double max_blank = 0.25;
+  const I2BOX& first = one.group->box;
+  const I2BOX& second = next.group->box;
+  const int height = std::min(first.height(), second.height());
   double width = std::max(first.width(), second.width());
-  const bool follows_one = left.choice->is(u'1');
-  const bool precedes_one = right.choice->is(u'1');
-  if (follows_one) {
-    // By how much, in heights, the distance exceeds the width of the wider one, in 43 faces of 13 to 32 pixels. Two 1s
-    // do not show how wide other figures are, but where a 1 has a broad foot, the others are wider, too.
-    constexpr double widest_in_number = 0.25;
-    if (precedes_one) width = width / 2 + 0.42 * height;
-    if (distance - width < widest_in_number * height) return false;
-  } else {
-    constexpr double min_width = 0.52;  // in heights; figures of narrow type may be as close across a space
-    constexpr double max_distance = 0.88;
-    constexpr double max_distance_to_one = 0.85;  // it may be an l: "10 l oil"
-    if (width >= min_width * height && distance < (precedes_one ? max_distance_to_one : max_distance) * height)
-      return false;
-  }
-  constexpr double narrowest_with_space = 0.3;
-  constexpr double least_share_of_height = 0.75;  // the underlined ring of "1º" may still pass for a 2
-  const bool are_alike = height >= least_share_of_height * std::max(first.height(), second.height());
-  return are_alike && distance - width >= narrowest_with_space * height ? std::optional(true) : std::nullopt;
+  // Two 1s do not show how wide other figures are, but where a 1 has a broad foot, the others are wider, too.
+  if (next.choice->is(u'1')) width = width / 2 + 0.42 * height;
+  return digit_distance(one, next) - width < max_blank * height;
 }
 
 bool is_pitched_digit(const PlacedChar& letter, float pitch) {

@@ -2,8 +2,6 @@
 // unknown.
 #pragma once
 
-#include <optional>
-
 #include "engine/recognition/core/spacing/spacing_edit.h"
 
 namespace zelk {
@@ -12,10 +10,12 @@ namespace zelk {
 // 0.4 from its comma, and that of the list "17, 5" at least 0.75. A "1" may have as much room as 0.68 in a number.
 inline constexpr float min_share_behind_comma = 0.65f;
 
-// For two figures of unknown pitch, as in the "10 units" of a page of three lines. A bare 1 may leave as much room in
-// its cell as a space, so that the gap does not tell, but the distance of the two does. Nor may the wide figures of old
-// catalogues fall apart: "1 2 0 0". Empty if it is in between.
-std::optional<bool> has_space_by_distance(const PlacedChar& left, const PlacedChar& right);
+// Where no font tells: in heights, the centres of the figures of a number are up to 0.87 apart, and with a space
+// between them 0.95 or more. The wide figures of old catalogues would fall apart: "1 2 0 0".
+bool are_too_close_for_space(const PlacedChar& left, const PlacedChar& right);
+// The same for a 1 and the figure behind it. A bare 1 may leave as much room in its cell as a space, so that the gap
+// does not tell, but the distance of the two does.
+bool is_in_cell_beside(const PlacedChar& one, const PlacedChar& next);
 
 bool is_pitched_digit(const PlacedChar& letter, float pitch);
 // Makes or closes the space between two such digits. True when it has made a definite one.
