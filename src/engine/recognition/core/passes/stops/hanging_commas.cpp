@@ -68,7 +68,8 @@ std::optional<double> border_between_marks(std::span<const int> depths) {
     const double distinctness = difference / std::max(deviation, min_difference / min_difference_in_deviations);
     if (distinctness < min_difference_in_deviations || distinctness <= best) continue;
     best = distinctness;
-    border = std::max((upper->mean + lower->mean) / 2, lowest_stop);
+    // Nearer to the commas, for the haze below a stop may hang, too.
+    border = std::max((upper->mean + 2 * lower->mean) / 3, lowest_stop);
   }
   if (border) return border;
   const std::optional<Group> all = group_of(depths);
