@@ -23,7 +23,7 @@ if(NOT CMAKE_BUILD_TYPE AND NOT has_many_types)
   if(PROJECT_IS_TOP_LEVEL)
     set(CMAKE_BUILD_TYPE Release CACHE STRING "Release, Debug, RelWithDebInfo or MinSizeRel" FORCE)
   else()
-    string(PREPEND CMAKE_CXX_FLAGS "-O2 -DNDEBUG ")
+    string(PREPEND CMAKE_CXX_FLAGS "-O3 -DNDEBUG ")
   endif()
 endif()
 
@@ -40,9 +40,10 @@ add_compile_options(-Wall -Wextra -ffp-contract=off)
 # The folder of the checkout stays out of the binaries, so that several checkouts share one compiler cache.
 add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/=)
 
-# When it optimises, GCC takes the payload of every empty std::optional for an uninitialised read.
+# When it optimises, GCC takes the payload of every empty std::optional for an uninitialised read, and thinks that
+# strings which are joined could overlap.
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
-  add_compile_options(-Wno-maybe-uninitialized)
+  add_compile_options(-Wno-maybe-uninitialized -Wno-restrict)
 endif()
 
 # Calls inside a shared library bind directly; its symbols are exported, but not to be replaced.
