@@ -56,8 +56,8 @@ bool may_end_ordinal(std::span<const LETTER> letters, std::size_t at) {
   return letter.height < max_height * figure.height && figure.bottom() - letter.bottom() < letter.height / 10;
 }
 
-// No language has the word "l". Behind a figure it stands for litres, and in a formula something else than a word is
-// beside it. In small print, a 1 with a level flag looks like the "l" of typewriters: "Fry l onion".
+// There, a lone stroke is mostly a 1, and seldom the l of "where l is the length". In small print, a 1 with a level
+// flag looks like the l of typewriters: "Fry l onion". Behind a figure an l stands for litres.
 bool is_lone_between_words(std::u16string_view text, std::size_t at) {
   const std::size_t start = text.rfind(u'\n', at) + 1;  // 0 if there is none
   const bool begins_line = at == start && (start < 2 || !ChrUIsDigit(text[start - 2]));
@@ -148,9 +148,10 @@ void judge_look_alikes(CLetterCont& container, const LanguageSet& languages, con
       const std::optional<Likelihoods> by_both = witness->by_both(doubt.kind, doubt.by_text, inputs);
       if (!by_both) return warn_damaged_data_file(data_path(PrintWitness::file_name));
       doubt.by_both = *by_both;
-      constexpr float odds_against_l = 2;
+      // With 2, one in sixteen l's of such formulas would become a number.
+      constexpr float odds_for_one = 1.25F;
       if (doubt.kind == strokes && is_lone_between_words(text, doubt.index))
-        doubt.by_both[strokes.find(u'l')] -= odds_against_l;
+        doubt.by_both[strokes.find(u'1')] += odds_for_one;
     }
   }
   const std::u16string best = judged(text, doubts);
