@@ -768,6 +768,13 @@ TEST(ExactText, ApostrophesBehindAnLStay) {
   }
 }
 
+TEST(ExactText, TheAccentsOfGreekCapitalsAreNoApostrophes) {
+  const RenderedPage printed = render_page(u"Ο «Ίων» και το «Ίσως» του Άγγελου.", {.font = serif});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::greek});
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 // The hook of the "f" runs into the first dot.
 TEST(ExactText, LettersKeepTheDotsThatTouchAnF) {
   const RenderedPage printed =

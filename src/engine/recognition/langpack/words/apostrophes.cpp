@@ -43,6 +43,9 @@ bool has_worse_form(const WORD_CH& reading, const WORD_CH& meant) {
          std::ranges::equal(reading.string(), meant.string(), agree);
 }
 
+// Their accent stands before them like an apostrophe.
+constexpr std::u16string_view accented_greek_capitals = u"ΆΈΉΊΌΎΏ";
+
 // Whether the reading makes one letter of an apostrophe and the ink beside it, though the print speaks for the two. An
 // "l'" has the shape of a "P" whose bowl is open: "l'Asie" would be read as "PAsie". The lists lack most names, but no
 // word has its second letter alone large.
@@ -50,9 +53,12 @@ bool joins_apostrophe(const WORD_CH& reading, const WORD_CH& meant) {
   if (reading.class_lp >= meant.class_lp) return false;
   const std::span<const GRPNCH> letters = meant.pairs();
   const auto char_at = [&](std::size_t at) { return letters[at].choice ? letters[at].choice->get_ch() : null_char; };
+  const auto has_accent = [](const GRPNCH& pair) {
+    return pair.choice && is_one_of(pair.choice->get_ch(), accented_greek_capitals);
+  };
   const auto is_joined = [&](const CLUMPGRP& mark) {
     return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& pair) {
-      return (pair.group->start == mark.start) != (pair.group->end == mark.end);
+      return (pair.group->start == mark.start) != (pair.group->end == mark.end) && !has_accent(pair);
     });
   };
   for (std::size_t at = 1; at + 2 < letters.size(); ++at) {
