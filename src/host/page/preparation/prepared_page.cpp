@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <utility>
+#include <vector>
 
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
@@ -140,6 +142,8 @@ class Preparation {
   }
 
  private:
+  using ChangeOfShape = std::function<CImage(const CImage&)>;
+
   ImageSize size_now() const { return page_.size(); }
   bool is_grey() const { return page_.bits_per_pixel() == 8; }
 
@@ -259,7 +263,6 @@ class Preparation {
     const ImageSize size = size_now();
     enlargement_ = std::min(usual_text_height / height, largest_enlargement(size));
     resize({at_least_one(size.width * enlargement_), at_least_one(size.height * enlargement_)});
-    if (!colours_.empty()) colours_ = scale_smoothly(colours_, size_now());
     return at_least_one(height * enlargement_);
   }
 
@@ -269,9 +272,9 @@ class Preparation {
     int guess = guess_text_height(size_now(), options_.dpi);
     clean(guess);
     if (const std::optional<double> height = height_of_small_print()) {
-      page_ = std::move(raw);
+      page_ = raw;
       guess = enlarge_small_print(*height);
-      raw = page_;
+      if (enlargement_ < 1) raw = page_;  // a very long page has to be reduced
       clean(guess);
       threshold_ = threshold_of_small_print(guess);
       find_ink();
@@ -294,6 +297,8 @@ class Preparation {
     // Small print without grain has a screen in its pictures at most, and cleaning it once more would take long.
     std::optional<CImage> smooth = enlargement_ > 1 ? std::nullopt : descreened(raw, draft_, *ink_, height);
     if (smooth || misjudged) {
+      // Small print was kept at its own size, which takes a tenth of the memory.
+      if (raw.size() != size_now()) raw = scale_smoothly(raw, size_now());
       page_ = smooth ? std::move(*smooth) : std::move(raw);
       clean(height);
     }
@@ -380,17 +385,21 @@ class Preparation {
         return false;
       }
     }
-    CImage plain = flatten(unflattened_, height, Edges::plain, Print::letters_alone);
-    const CImage sharp = at_reading_size(with_edges(plain, height, Edges::sharp), height);
-    const auto [as_it_is, marks_before] = trial_at(sharp, threshold_, {.enough = enough});
+    const CImage plain = flatten(unflattened_, height, Edges::plain, Print::letters_alone);
+    const auto shown_with = [&](Edges edges) { return at_reading_size(with_edges(plain, height, edges), height); };
+    Edges edges = Edges::sharp;
+    CImage flattened = shown_with(edges);
+    const auto [as_it_is, marks_before] = trial_at(flattened, threshold_, {.enough = enough});
     if (as_it_is == 0 || as_it_is > enough) return false;
     is_worn_ = true;
     double best = as_it_is;
     const Remedy* chosen = nullptr;
-    const CImage soft = at_reading_size(with_edges(plain, height, Edges::soft), height);
-    plain = at_reading_size(std::move(plain), height);
     for (const Remedy& remedy : from_the_mildest) {
-      const CImage& flattened = remedy.edges == Edges::sharp ? sharp : remedy.edges == Edges::plain ? plain : soft;
+      if (remedy.edges != edges) {
+        edges = remedy.edges;
+        flattened.Free();  // the page may be large, and one such copy is enough
+        flattened = shown_with(edges);
+      }
       const double least = std::max(remedy.min_gain * as_it_is, min_further_gain * best);
       const auto [value, marks_left] = trial_at(flattened, remedy.threshold, {.least = least});
       if (value < least || marks_before < min_marks_before * marks_left) continue;
@@ -461,7 +470,7 @@ class Preparation {
     if (!slope) return;
     const Straightening plan(size_now(), *slope);
     if (!plan.is_affordable()) return;
-    const auto levelled = [&](const CImage& image) { return warp(image, plan.size, plan.to_straight.inverse()); };
+    const auto levelled = [plan](const CImage& image) { return warp(image, plan.size, plan.to_straight.inverse()); };
     // The lines of a halftone screen or of hatching give a slope too, but no words.
     const CImage trial = ImageCutThreshold(levelled(ImgConvert1to8LUT(draft_, {255, 0})), resampled_ink_threshold);
     if (letters_in_words(mark_boxes(Components(trial))) <= letters_in_words(mark_boxes(*ink_))) return;
@@ -484,10 +493,13 @@ class Preparation {
     }
     const IMG_ROTATE turn = turn_by(evidence, min_turn_certainty).value_or(IMG_ROTATE::none);
     if (turn == IMG_ROTATE::none) return;
-    from_input_ = from_input_.then(turning(size_now(), turn));
-    page_.RotateImageArea(page_, nullptr, turn);
-    shaded_.RotateImageArea(shaded_, nullptr, turn);
-    unflattened_.RotateImageArea(unflattened_, nullptr, turn);
+    const auto turned = [turn](const CImage& image) {
+      CImage result;
+      result.RotateImageArea(image, nullptr, turn);
+      return result;
+    };
+    change_shape(turning(size_now(), turn), turned);
+    unflattened_ = turned(unflattened_);
     find_ink();
   }
 
@@ -496,19 +508,23 @@ class Preparation {
     draft_to_input_ = from_input_.inverse();
   }
 
-  template <typename Change>
-  void resample(const PageTransform& transform, Change change) {
-    if (!is_grey()) page_ = ImgConvert1to8LUT(page_, {255, 0});
+  // The shaded picture is needed only in the end, and follows then: until then it would take memory for nothing.
+  void change_shape(const PageTransform& transform, const ChangeOfShape& change) {
     page_ = change(page_);
-    if (!shaded_.empty()) shaded_ = change(shaded_);
+    if (!shaded_.empty()) changes_of_shaded_.push_back(change);
     from_input_ = from_input_.then(transform);
+  }
+
+  void resample(const PageTransform& transform, const ChangeOfShape& change) {
+    if (!is_grey()) page_ = ImgConvert1to8LUT(page_, {255, 0});
+    change_shape(transform, change);
   }
 
   void resize(ImageSize size) {
     if (size == size_now()) return;
     const PageTransform scaling{.xx = static_cast<double>(size.width) / size_now().width,
                                 .yy = static_cast<double>(size.height) / size_now().height};
-    resample(scaling, [&](const CImage& image) { return scale_smoothly(image, size); });
+    resample(scaling, [size](const CImage& image) { return scale_smoothly(image, size); });
   }
 
   void straighten(double slope) {
@@ -518,7 +534,8 @@ class Preparation {
       from_input_ = from_input_.then(plan.to_straight);
       return;
     }
-    resample(plan.to_straight, [&](const CImage& image) { return warp(image, plan.size, plan.to_straight.inverse()); });
+    resample(plan.to_straight,
+             [plan](const CImage& image) { return warp(image, plan.size, plan.to_straight.inverse()); });
   }
 
   PreparedPage finish(const PageScale& scale, double paper_dpi, double slope) {
@@ -534,6 +551,7 @@ class Preparation {
       result.noise_map = noise_map_of(pictures_, draft_to_input_.then(from_input_), result.bilevel.size());
       guarded(result.bilevel, last, melt_pictures, result.noise_map);
     }
+    for (const ChangeOfShape& change : changes_of_shaded_) shaded_ = change(shaded_);
     result.shaded = std::move(shaded_);
     // A resolution that was only judged from the text is too rough to pass on.
     const bool dpi_is_known = options_.dpi || scale.input_dpi == input_resolution_.x;
@@ -559,6 +577,7 @@ class Preparation {
   const bool bilevel_input_;
   CImage page_;  // bilevel, or grey with white paper and black ink
   CImage shaded_;
+  std::vector<ChangeOfShape> changes_of_shaded_;
   CImage colours_;  // how colourful the input is, until its stamps are wiped off
   PageTransform from_input_;
   double enlargement_ = 1;  // of small print, before anything else

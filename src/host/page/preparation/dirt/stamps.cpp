@@ -11,6 +11,7 @@
 #include "host/base/vectorised.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
+#include "host/image/resample.h"
 #include "host/image/text_measures.h"
 
 namespace zelk {
@@ -153,7 +154,7 @@ CImage colourfulness(const CImage& colour) {
   return coloured >= min_pixels ? std::move(result) : CImage();
 }
 
-bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& colours, int text_height) {
+bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& input_colours, int text_height) {
   constexpr std::size_t max_candidates = 200;  // a page of noise has thousands, and each costs time
   std::vector<int> candidates;
   std::vector<int> place(ink.size(), -1);  // among the candidates
@@ -164,7 +165,10 @@ bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& colours, 
   }
   if (candidates.empty()) return false;
 
-  const bool has_colours = colours.size() == grey->size();
+  const bool has_colours = !input_colours.empty();
+  CImage resized;
+  if (has_colours && input_colours.size() != grey->size()) resized = scale_smoothly(input_colours, grey->size());
+  const CImage& colours = resized.empty() ? input_colours : resized;
   std::vector<StampInk> levels(candidates.size());
   ink.for_each_run([&](int number, int y, const PixelRun& run) {
     if (place[number] < 0) return;

@@ -10,7 +10,7 @@ namespace zelk {
 CImage colourfulness(const CImage& colour);
 
 // `ink` is that of the same grey page, which has dark ink. Wipes off each stamp that is paler than the text that it
-// joins. `colours` is the page's colourfulness, or empty. Answers whether there was a stamp.
+// joins. `colours` is the page's colourfulness at any size, or empty. Answers whether there was a stamp.
 bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& colours, int text_height);
 
 }  // namespace zelk

@@ -34,7 +34,7 @@ TEST(Stamps, AreWipedOffTextButNotOffBarePaperAndNoRulesAre) {
 
 // Thin strokes are wiped off only for their colour, and only where they join letters.
 TEST(Stamps, InThinColouredStrokesAreWipedOffGreyText) {
-  for (const bool text_is_coloured : {false, true}) {
+  for (const auto& [text_is_coloured, is_fax] : {std::pair{false, false}, {true, false}, {false, true}}) {
     constexpr int text_height = 20;
     CImage page({600, 200}, {}, 8);
     CImage colours({600, 200}, {}, 8);
@@ -47,6 +47,8 @@ TEST(Stamps, InThinColouredStrokesAreWipedOffGreyText) {
     for (const int x : {100, 498}) fill({x, 40, x + 2, 142}, !text_is_coloured);
     for (int x = 60; x < 540; x += 20) fill({x, 41, x + 12, 41 + text_height}, text_is_coloured);
     const Components ink(ImageCutThreshold(page, 156));
+    const ImageSize half_height{600, 100};  // as of a fax
+    if (is_fax) colours.GetImageArea(colours, nullptr, &half_height, Stretch::smooth);
     EXPECT_EQ(wipe_stamps(page, ink, colours, text_height), !text_is_coloured);
     EXPECT_EQ(page.row(100)[100], text_is_coloured ? 0 : 255) << "the frame";
     EXPECT_NE(page.row(50)[105], 255) << "a letter";
