@@ -33,10 +33,15 @@ ZELK_VECTORISED void put_without_opacity(const std::uint8_t* in, int channels, s
   channels == 3 ? leave_out_opacity<3>(in, out, count) : leave_out_opacity<1>(in, out, count);
 }
 
-bool are_opaque(const std::uint8_t* pixels, int samples, int count) {
+template <int samples>
+bool all_last_are_opaque(const std::uint8_t* pixels, int count) {
   std::uint8_t all = opaque;
   for (int x = 1; x <= count; ++x) all &= pixels[samples * x - 1];
   return all == opaque;
+}
+
+ZELK_VECTORISED bool are_opaque(const std::uint8_t* pixels, int samples, int count) {
+  return samples == 4 ? all_last_are_opaque<4>(pixels, count) : all_last_are_opaque<2>(pixels, count);
 }
 
 int on_white(int level_on_black, int opacity) { return std::min(level_on_black + opaque - opacity, 255); }
@@ -68,11 +73,16 @@ ImageSize checked_size(std::int64_t width, std::int64_t height) {
 }
 
 PictureBuilder::PictureBuilder(ImageSize size, SampleLayout layout, bool keep_colour)
-    : layout_(layout), picture_(size, {0, 0}, keep_colour ? 8 * layout.colours : 8) {
-  std::fill(picture_.row(0), picture_.row(size.height), 255);
+    : layout_(layout), picture_(size, {0, 0}, keep_colour ? 8 * layout.colours : 8) {}
+
+void PictureBuilder::whiten_rows_above(int end) {
+  if (end <= first_blank_row_) return;
+  std::fill(picture_.row(first_blank_row_), picture_.row(end), 255);
+  first_blank_row_ = end;
 }
 
 void PictureBuilder::put(int y, const std::uint8_t* samples, int count, int left, int step) {
+  whiten_rows_above(y + 1);
   const int channels = picture_.bits_per_pixel() / 8;
   const int stride = layout_.samples();
   const bool all_opaque = layout_.alpha == SampleLayout::Alpha::none || are_opaque(samples, stride, count);
@@ -101,6 +111,7 @@ void PictureBuilder::put(int y, const std::uint8_t* samples, int count, int left
 }
 
 CImage PictureBuilder::finish() && {
+  whiten_rows_above(picture_.height());
   if (opacity_.empty() || shows_better_on_black(picture_, opacity_)) return std::move(picture_);
   const int channels = picture_.bits_per_pixel() / 8;
   for (int y = 0; y < picture_.height(); ++y) {

@@ -37,8 +37,12 @@ class PictureBuilder {
   CImage finish() &&;
 
  private:
+  // Row by row, while they are still in the cache.
+  void whiten_rows_above(int end);
+
   SampleLayout layout_;
   CImage picture_;  // as it looks on black
+  int first_blank_row_ = 0;
   CImage opacity_;  // empty while all pixels are opaque
 };
 
