@@ -74,12 +74,11 @@ void fill_bits(std::uint8_t* row, int from, int to, bool value) {
   }
 }
 
-CImage::CImage(const CImage& other)
-    : layout_(other.layout_), storage_(other.storage_), palette_(other.palette_), parent_page_(other.parent_page_) {
-  if (!storage_.empty()) {
-    layout_.data = storage_.data();
+CImage::CImage(const CImage& other) {
+  *this = other.blank_like(other.size(), other.resolution());
+  if (other.storage_) {
+    std::copy_n(other.row(0), byte_count(), row(0));
   } else {  // pixels that are only attached
-    *this = other.blank_like(other.size(), other.resolution());
     paste(0, 0, other, other.bounds());
   }
 }
@@ -90,18 +89,30 @@ CImage::CImage(CImage&& other) noexcept { *this = std::move(other); }
 
 CImage& CImage::operator=(CImage&& other) noexcept {
   layout_ = std::exchange(other.layout_, {});
-  storage_ = std::exchange(other.storage_, {});
+  storage_ = std::move(other.storage_);
   palette_ = std::exchange(other.palette_, {});
   parent_page_ = other.parent_page_;
   return *this;
 }
 
-bool CImage::Create(ImageSize size, Resolution resolution, int bits_per_pixel) {
-  Free();
+CImage CImage::unset(ImageSize size, Resolution resolution, int bits_per_pixel) {
+  CImage image;
+  image.allocate(size, resolution, bits_per_pixel);
+  return image;
+}
+
+bool CImage::allocate(ImageSize size, Resolution resolution, int bits_per_pixel) {
   if (!is_known_depth(bits_per_pixel) || size.width < 0 || size.height < 0) return false;
   const int bytes_per_line = (size.width * bits_per_pixel + 31) / 32 * 4;
-  Adopt({nullptr, size, bytes_per_line, bits_per_pixel, resolution},
-        std::vector<std::uint8_t>(static_cast<std::size_t>(bytes_per_line) * size.height));
+  storage_ = std::make_unique_for_overwrite<std::uint8_t[]>(static_cast<std::size_t>(bytes_per_line) * size.height);
+  layout_ = {storage_.get(), size, bytes_per_line, bits_per_pixel, resolution};
+  return true;
+}
+
+bool CImage::Create(ImageSize size, Resolution resolution, int bits_per_pixel) {
+  Free();
+  if (!allocate(size, resolution, bits_per_pixel)) return false;
+  std::fill_n(row(0), byte_count(), 0);
   return true;
 }
 
@@ -126,22 +137,14 @@ bool CImage::Attach(const tagIMAGE& pixels) {
   return is_usable;
 }
 
-bool CImage::Adopt(const tagIMAGE& layout, std::vector<std::uint8_t> storage) {
-  tagIMAGE pixels = layout;
-  pixels.data = storage.data();
-  if (!Attach(pixels)) return false;
-  if (layout_.data == storage.data()) storage_ = std::move(storage);
-  return true;
-}
-
 void CImage::Free() {
   layout_ = {};
-  storage_ = std::vector<std::uint8_t>();
+  storage_.reset();
   palette_.reset();
 }
 
 CImage CImage::blank_like(ImageSize size, Resolution resolution) const {
-  CImage blank(size, resolution, bits_per_pixel());
+  CImage blank = bits_per_pixel() == 1 ? CImage(size, resolution, 1) : unset(size, resolution, bits_per_pixel());
   blank.palette_ = palette_;
   blank.parent_page_ = parent_page_;
   return blank;

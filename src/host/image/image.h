@@ -57,6 +57,8 @@ class CImage {
  public:
   CImage() = default;
   CImage(ImageSize size, Resolution resolution, int bits_per_pixel) { Create(size, resolution, bits_per_pixel); }
+  // Its pixels are unset, for those who give each of them a value.
+  static CImage unset(ImageSize size, Resolution resolution, int bits_per_pixel);
   // A copy owns its pixels and keeps the palette and the parent page.
   CImage(const CImage& other);
   CImage& operator=(const CImage& other);
@@ -69,8 +71,6 @@ class CImage {
   // Shows pixels that the caller keeps alive. Those of 32 bits (red, green, blue and a byte that is ignored) are copied
   // into an image of 24. False, leaving the image empty, for any other unknown depth or rows too short for the width.
   bool Attach(const tagIMAGE& pixels);
-  // Takes `storage` over; `layout.data` is ignored. Otherwise the same.
-  bool Adopt(const tagIMAGE& layout, std::vector<std::uint8_t> storage);
   void Free();
 
   bool empty() const { return width() == 0 || height() == 0; }
@@ -134,12 +134,15 @@ class CImage {
   bool Save(const std::string& path) const;
 
  private:
-  // A cleared image with this one's depth, palette and parent page.
+  // As Create, but for an empty image, and leaves the bytes unset.
+  bool allocate(ImageSize size, Resolution resolution, int bits_per_pixel);
+  std::size_t byte_count() const { return static_cast<std::size_t>(bytes_per_line()) * height(); }
+  // An image with this one's depth, palette and parent page. Its pixels are cleared if it is bilevel, and else unset.
   CImage blank_like(ImageSize size, Resolution resolution) const;
   CImage resized(ImageSize size, Stretch stretch) const;
 
   tagIMAGE layout_;
-  std::vector<std::uint8_t> storage_;
+  std::unique_ptr<std::uint8_t[]> storage_;  // none if the pixels are only attached
   std::shared_ptr<const Palette> palette_;
   CPage* parent_page_ = nullptr;
 };

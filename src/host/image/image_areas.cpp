@@ -158,7 +158,8 @@ bool CImage::RotateImageArea(const CImage& source, const tagRECT* area, IMG_ROTA
 bool CImage::ConvertImageArea(const CImage& source, int bits_per_pixel, const tagRECT* area) {
   if (source.bits_per_pixel() == bits_per_pixel && !source.IsPalette()) return GetImageArea(source, area);
   const tagRECT rect = source.clipped(area);
-  CImage converted(size_of(rect), source.resolution(), bits_per_pixel);
+  CImage converted = bits_per_pixel == 1 ? CImage(size_of(rect), source.resolution(), 1)
+                                         : unset(size_of(rect), source.resolution(), bits_per_pixel);
   if (converted.empty()) return false;
   const Palette palette = source.bits_per_pixel() == 8 ? source.GetPalette() : grey_ramp();
   for (int y = rect.top; y < rect.bottom; ++y) convert_row(source, y, rect, palette, converted);

@@ -110,7 +110,7 @@ void find_extremes(const CImage& image, CImage& result, int radius, PickFromRows
 
 CImage local_extreme(const CImage& image, int radius, PickFromRows pick) {
   if (image.empty() || radius <= 0) return image;
-  CImage result(image.size(), image.resolution(), 8);
+  CImage result = CImage::unset(image.size(), image.resolution(), 8);
   find_extremes(image, result, radius, pick);
   return result;
 }
@@ -200,7 +200,7 @@ CImage local_minimum(CImage&& grey, int radius) { return local_extreme(std::move
 
 CImage sharpened(const CImage& grey, double amount) {
   const auto gain = static_cast<std::int16_t>(std::lround(16 * amount));
-  CImage result(grey.size(), grey.resolution(), 8);
+  CImage result = CImage::unset(grey.size(), grey.resolution(), 8);
   std::vector<std::int16_t> padded(grey.width() + 2);
   for (int y = 0; y < grey.height(); ++y) sharpen_row(grey, y, gain, padded.data() + 1, result.row(y));
   return result;

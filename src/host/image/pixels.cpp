@@ -34,7 +34,9 @@ void PIXELS::assign(int width, int height, int bytes_per_line, int bits_per_pixe
 void PIXELS::assign(int width, int height, int bytes_per_line, int bits_per_pixel, std::vector<std::uint8_t> data,
                     int x_resolution, int y_resolution, bool zero_is_black) {
   assign(nullptr);
-  own_.Adopt({nullptr, {width, height}, bytes_per_line, bits_per_pixel, {x_resolution, y_resolution}}, std::move(data));
+  CImage view;
+  view.Attach({data.data(), {width, height}, bytes_per_line, bits_per_pixel, {x_resolution, y_resolution}});
+  own_ = view;
   zero_is_black_ = zero_is_black;
 }
 

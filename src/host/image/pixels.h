@@ -30,7 +30,7 @@ class PIXELS {
   // Shows a buffer that the caller keeps alive.
   void assign(int width, int height, int bytes_per_line, int bits_per_pixel, std::uint8_t* data,
               int x_resolution = standard_dpi, int y_resolution = standard_dpi, bool zero_is_black = false);
-  // Takes a buffer over.
+  // Copies a buffer.
   void assign(int width, int height, int bytes_per_line, int bits_per_pixel, std::vector<std::uint8_t> data,
               int x_resolution = standard_dpi, int y_resolution = standard_dpi, bool zero_is_black = false);
 

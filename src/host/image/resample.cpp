@@ -108,7 +108,7 @@ ZELK_VECTORISED void enlarge_colour_row(const std::uint8_t* __restrict in, int i
 CImage scale_rows(const CImage& image, int width) {
   const Kernel kernel(image.width(), width);
   const int channels = image.bits_per_pixel() / 8;
-  CImage result({width, image.height()}, image.resolution(), image.bits_per_pixel());
+  CImage result = CImage::unset({width, image.height()}, image.resolution(), image.bits_per_pixel());
   std::vector<std::uint8_t> sources(cubic_taps * width);
   std::vector<std::uint8_t> planes(channels * (image.width() + width));
   for (int y = 0; y < image.height(); ++y) {
@@ -150,7 +150,7 @@ ZELK_VECTORISED void blend_four_rows(const std::uint8_t* in, std::ptrdiff_t stri
 CImage scale_columns(const CImage& image, int height) {
   const Kernel kernel(image.height(), height);
   const int length = image.width() * image.bits_per_pixel() / 8;
-  CImage result({image.width(), height}, image.resolution(), image.bits_per_pixel());
+  CImage result = CImage::unset({image.width(), height}, image.resolution(), image.bits_per_pixel());
   std::vector<int> sums(length);
   std::vector<std::optional<std::uint8_t>> flat_rows(image.height());
   for (int y = 0; y < image.height(); ++y) {

@@ -148,7 +148,7 @@ ZELK_VECTORISED int measure_colours(const std::uint8_t* pixels, int width, std::
 
 CImage colourfulness(const CImage& colour) {
   constexpr int min_pixels = 500;
-  CImage result(colour.size(), colour.resolution(), 8);
+  CImage result = CImage::unset(colour.size(), colour.resolution(), 8);
   int coloured = 0;
   for (int y = 0; y < colour.height(); ++y) coloured += measure_colours(colour.row(y), colour.width(), result.row(y));
   return coloured >= min_pixels ? std::move(result) : CImage();

@@ -73,7 +73,7 @@ ImageSize checked_size(std::int64_t width, std::int64_t height) {
 }
 
 PictureBuilder::PictureBuilder(ImageSize size, SampleLayout layout, bool keep_colour)
-    : layout_(layout), picture_(size, {0, 0}, keep_colour ? 8 * layout.colours : 8) {}
+    : layout_(layout), picture_(CImage::unset(size, {0, 0}, keep_colour ? 8 * layout.colours : 8)) {}
 
 void PictureBuilder::whiten_rows_above(int end) {
   if (end <= first_blank_row_) return;
