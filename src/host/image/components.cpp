@@ -11,6 +11,8 @@ int root_of(std::vector<int>& parents, int label) {
   return label;
 }
 
+int overlap(const PixelRun& a, const PixelRun& b) { return std::min(a.end, b.end) - std::max(a.start, b.start); }
+
 void join(std::vector<int>& parents, int label, int other) {
   const auto [older, newer] = std::minmax({root_of(parents, label), root_of(parents, other)});
   parents[newer] = older;
@@ -25,33 +27,33 @@ void add(Component& component, const Component& part) {
 }  // namespace
 
 // Each run takes the label of the first run that it touches in the row above. Labels that meet lower down turn out to
-// be one component's, and the oldest of them stands for all.
+// be one component's, and the oldest of them stands for all. The spans spare the loop from reading the vectors' own
+// addresses anew for each run.
 Components::Components(const CImage& image, bool value, const tagRECT* area)
     : runs_(image, area, value), labels_(runs_.size()) {
   const int reach = value ? 1 : 0;  // to runs that touch only at a corner
+  const std::span<const PixelRun> runs = runs_.all();
+  const std::span<int> labels = labels_;
   std::vector<int> parents;
+  std::size_t above = 0;
   for (int y = runs_.top(); y < runs_.bottom(); ++y) {
-    const int first = runs_.first_of(y);
-    int above = y == runs_.top() ? first : runs_.first_of(y - 1);
-    for (int number = first; number < runs_.first_of(y + 1); ++number) {
-      const PixelRun run = runs_[number];
-      while (above < first && runs_[above].end + reach <= run.start) ++above;
-      int label = -1;
-      int covered = 0;
-      for (int i = above; i < first && runs_[i].start < run.end + reach; ++i) {
-        covered += std::min(runs_[i].end, run.end) - std::max(runs_[i].start, run.start);
-        if (label < 0) {
-          label = labels_[i];
-        } else if (label != labels_[i]) {
-          join(parents, label, labels_[i]);
-        }
+    const std::size_t first = runs_.first_of(y);
+    const std::size_t end = runs_.first_of(y + 1);
+    for (std::size_t number = first; number < end; ++number) {
+      const PixelRun run = runs[number];
+      while (above < first && runs[above].end + reach <= run.start) ++above;
+      if (above == first || runs[above].start >= run.end + reach) {
+        labels[number] = size();
+        begin_component(run, y, parents);
+        continue;
       }
-      if (label < 0) {
-        label = size();
-        parents.push_back(label);
-        components_.push_back({{run.start, y, run.end, y + 1}});
+      const int label = labels[above];
+      int covered = overlap(runs[above], run);
+      for (std::size_t i = above + 1; i < first && runs[i].start < run.end + reach; ++i) {
+        covered += overlap(runs[i], run);
+        if (labels[i] != label) join(parents, label, labels[i]);
       }
-      labels_[number] = label;
+      labels[number] = label;
       Component& component = components_[label];
       component.box.left = std::min(component.box.left, run.start);
       component.box.right = std::max(component.box.right, run.end);
@@ -59,8 +61,14 @@ Components::Components(const CImage& image, bool value, const tagRECT* area)
       component.area += run.length();
       component.perimeter += 2 + 2 * (run.length() - covered);
     }
+    above = first;
   }
   merge_labels(parents);
+}
+
+void Components::begin_component(const PixelRun& run, int y, std::vector<int>& parents) {
+  parents.push_back(size());
+  components_.push_back({{run.start, y, run.end, y + 1}, run.length(), 2 + 2 * run.length()});
 }
 
 void Components::merge_labels(std::vector<int>& parents) {

@@ -50,6 +50,7 @@ class Components {
   int at(int x, int y) const;
 
  private:
+  void begin_component(const PixelRun& run, int y, std::vector<int>& parents);
   void merge_labels(std::vector<int>& parents);
 
   RunTable runs_;

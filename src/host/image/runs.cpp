@@ -37,17 +37,17 @@ bool is_long_stretch(const std::uint8_t* bytes, bool ink) {
 
 // `runs` must have the capacity for them.
 ZELK_VECTORISED void find_runs(const std::uint8_t* row, int from, int to, bool ink, std::vector<PixelRun>& runs) {
+  const std::uint64_t paper = ink ? 0 : all_bits;
   const int end_byte = (to + 7) / 8;
   bool in_run = false;
   int start = 0;
   for (int x = from & ~7; x < to; x += 64) {
-    std::uint64_t word = load_pixels(row + x / 8, end_byte - x / 8);
-    if (!ink) word = ~word;
+    std::uint64_t word = load_pixels(row + (x >> 3), end_byte - (x >> 3)) ^ paper;
     if (x < from) word &= all_bits >> (from - x);
     if (to - x < 64) word &= ~(all_bits >> (to - x));
     std::uint64_t changes = word ^ (word >> 1 | (in_run ? leftmost_bit : 0));
     if (changes == 0) {
-      while (to - x > 64 + long_stretch && is_long_stretch(row + x / 8 + 8, in_run == ink)) x += long_stretch;
+      while (to - x > 64 + long_stretch && is_long_stretch(row + (x >> 3) + 8, in_run == ink)) x += long_stretch;
     }
     while (changes != 0) {
       const int offset = std::countl_zero(changes);

@@ -39,6 +39,7 @@ class RunTable {
   int top() const { return top_; }
   int bottom() const { return top_ + static_cast<int>(row_starts_.size()) - 1; }
   int size() const { return static_cast<int>(runs_.size()); }
+  std::span<const PixelRun> all() const { return runs_; }
   const PixelRun& operator[](int number) const { return runs_[number]; }
 
   // The number of the first run of row y, for y from top() to bottom() inclusive.
