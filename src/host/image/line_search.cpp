@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <iterator>
 #include <map>
 #include <utility>
@@ -132,7 +133,13 @@ std::vector<Stroke> strokes_of(const Components& components, Choice is_chosen) {
 
 // Of an image that holds nothing but long level runs.
 std::vector<Stroke> solid_strokes(const CImage& runs, int max_width) {
-  std::vector<Stroke> strokes = strokes_of(Components(runs), [](const Component&) { return true; });
+  // A photograph holds many long runs too. Its slices need not be measured to tell that more than half are too thick.
+  const auto may_be_thin = [&](const Component& component) {
+    const std::int64_t most_thick = (component.box.width() - 1) / 2;
+    const std::int64_t least_thin = component.box.width() - most_thick;
+    return component.area <= least_thin * max_width + most_thick * component.box.height();
+  };
+  std::vector<Stroke> strokes = strokes_of(Components(runs), may_be_thin);
   std::erase_if(strokes, [&](const Stroke& stroke) { return stroke.width > max_width; });
   return strokes;
 }
