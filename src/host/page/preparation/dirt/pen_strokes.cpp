@@ -83,9 +83,15 @@ class Stroke {
   }
   bool is_slanting() const { return box().width() - runs_.front().length() >= min_slant * length(); }
 
-  void wipe_off(CImage& image) const {
-    for (std::size_t i = 0; i < runs_.size(); ++i) fill_bits(image.row(rows_[i]), runs_[i].start, runs_[i].end, false);
-    for (const auto& [row, run] : contacts_) fill_bits(image.row(row), run.start, run.end, false);
+  // `is_mirrored` when it was followed on the mirror image of `image`.
+  void wipe_off(CImage& image, bool is_mirrored) const {
+    const auto wipe = [&](int row, const PixelRun& run) {
+      const tagRECT piece{run.start, row, run.end, row + 1};
+      const tagRECT place = is_mirrored ? piece.transposed() : piece;
+      image.ClearRect(&place);
+    };
+    for (std::size_t i = 0; i < runs_.size(); ++i) wipe(rows_[i], runs_[i]);
+    for (const auto& [row, run] : contacts_) wipe(row, run);
   }
 
   // What follows the first letter below `top` is more likely its stem.
@@ -308,11 +314,12 @@ CImage drawings_in_text(const Components& ink, const std::vector<tagRECT>& marks
   return drawings;
 }
 
-// A sketch may have text set into its corner, but not along its own strokes.
-void wipe_strokes_down(CImage& page, const CImage& drawings, const CImage& letters) {
+// A sketch may have text set into its corner, but not along its own strokes. Only `drawings` may be mirrored.
+void wipe_strokes_down(CImage& page, const CImage& drawings, const CImage& letters, bool is_mirrored) {
   for (const Stroke& stroke : strokes_down(drawings)) {
-    if (stroke.is_slanting() && text_share(letters, stroke.box(), usual_text_height) >= min_text_beside_stroke)
-      stroke.wipe_off(page);
+    const tagRECT box = is_mirrored ? stroke.box().transposed() : stroke.box();
+    if (stroke.is_slanting() && text_share(letters, box, usual_text_height) >= min_text_beside_stroke)
+      stroke.wipe_off(page, is_mirrored);
   }
 }
 
@@ -356,10 +363,9 @@ void free_lines_below_drawings(CImage& page, const Components& ink, const std::m
     const auto found = std::ranges::find_if(parts, [&](const auto& part) { return part.second.overlaps(box); });
     if (found != parts.end()) stroke.wipe_off_to_first_letter(rest, found->second.top);
   }
-  CImage sideways = transposed(rest);
-  for (const Stroke& stroke : strokes_down(transposed(drawings))) stroke.wipe_off(sideways);
+  for (const Stroke& stroke : strokes_down(transposed(drawings))) stroke.wipe_off(rest, true);
 
-  CImage wiped = transposed(sideways);
+  CImage wiped = std::move(rest);
   XorImgs(wiped, drawings);
   AndImgs(wiped, lines);
   XorImgs(page, wiped);
@@ -387,10 +393,8 @@ void wipe_pen_strokes_in_text(EditedPage page) {
   const CImage drawings = drawings_in_text(ink, marks, letters, parts_in_lines);
   if (ImageHistogram(drawings)[1] == 0) return;
 
-  wipe_strokes_down(page.change(), drawings, letters);
-  CImage sideways = transposed(page);
-  wipe_strokes_down(sideways, transposed(drawings), transposed(letters));
-  page.change() = transposed(sideways);
+  wipe_strokes_down(page.change(), drawings, letters, false);
+  wipe_strokes_down(page.change(), transposed(drawings), letters, true);
 }
 
 }  // namespace zelk
