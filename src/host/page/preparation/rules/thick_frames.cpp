@@ -20,12 +20,17 @@ constexpr int min_freed_side = 3;  // the ragged edge of a bar is thinner
 
 constexpr int min_bar_slenderness = 20;  // large letters are stouter
 
+// Empty if there are none.
 CImage thick_bars_of(const CImage& page) {
   CImage thick = page;
   open_by_square(thick, thinnest_bar);
-  Components(thick).paint(thick, false, [](const Component& shape) {
-    return std::max(shape.box.width(), shape.box.height()) < min_bar_slenderness * shape.stroke_width();
-  });
+  const Components shapes(thick);
+  const auto holds_no_bar = [](const Component& shape) {
+    const int length = std::max(shape.box.width(), shape.box.height());
+    return length < shortest_bar || length < min_bar_slenderness * shape.stroke_width();
+  };
+  if (std::ranges::all_of(shapes, holds_no_bar)) return {};
+  shapes.paint(thick, false, holds_no_bar);
   return long_strokes(thick, shortest_bar);
 }
 
@@ -50,7 +55,7 @@ CImage letters_of(const CImage& page) {
 
 void free_letters_from_thick_frames(EditedPage page) {
   CImage bars = thick_bars_of(page);
-  if (ImageHistogram(bars)[1] == 0) return;
+  if (bars.empty() || ImageHistogram(bars)[1] == 0) return;
   CImage rest = *page;
   XorImgs(rest, bars);
   CImage seams = letters_of(rest);
