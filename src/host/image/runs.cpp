@@ -104,10 +104,12 @@ std::vector<PixelRun> GetVertRuns(const CImage& image, int x, int from, int to) 
 }
 
 RunTable::RunTable(const CImage& image, const tagRECT* area, bool ink) {
+  constexpr int pixels_per_run_of_text = 64;
   const tagRECT rect = image.clipped(area);
   top_ = rect.top;
   row_starts_.reserve(rect.bottom - rect.top + 1);
   row_starts_.push_back(0);
+  runs_.reserve(rect.area() / pixels_per_run_of_text);
   for (int y = rect.top; y < rect.bottom; ++y) {
     append_runs(image.row(y), rect.left, rect.right, ink, runs_);
     if (size() > max_runs) throw std::bad_alloc();
