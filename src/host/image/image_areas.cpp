@@ -119,8 +119,17 @@ CImage CImage::resized(ImageSize size, Stretch stretch) const {
 bool CImage::GetImageArea(const CImage& source, const tagRECT* area, const ImageSize* size, Stretch stretch) {
   const tagRECT rect = source.clipped(area);
   if (rect.is_empty() || (size && (size->width <= 0 || size->height <= 0))) return false;
-  if (size && *size != source.size() && rect == source.bounds()) {
-    *this = source.resized(*size, stretch);
+  // Many an area is most of a page in colour, which would take long to copy.
+  const int first_bit = rect.left * source.bits_per_pixel();
+  if (size && *size != size_of(rect) && first_bit % 8 == 0) {
+    tagIMAGE pixels = source.layout_;
+    pixels.data += std::ptrdiff_t{rect.top} * pixels.bytes_per_line + first_bit / 8;
+    pixels.size = size_of(rect);
+    CImage part;
+    part.Attach(pixels);
+    part.palette_ = source.palette_;
+    part.parent_page_ = source.parent_page_;
+    *this = part.resized(*size, stretch);
     return true;
   }
   CImage copy = source.blank_like(size_of(rect), source.resolution());
