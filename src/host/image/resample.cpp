@@ -105,10 +105,9 @@ ZELK_VECTORISED void enlarge_colour_row(const std::uint8_t* __restrict in, int i
   }
 }
 
-CImage scale_rows(const CImage& image, int width) {
-  const Kernel kernel(image.width(), width);
+void scale_rows(const CImage& image, const Kernel& kernel, CImage& result) {
+  const int width = result.width();
   const int channels = image.bits_per_pixel() / 8;
-  CImage result = CImage::unset({width, image.height()}, image.resolution(), image.bits_per_pixel());
   std::vector<std::uint8_t> sources(cubic_taps * width);
   std::vector<std::uint8_t> planes(channels * (image.width() + width));
   for (int y = 0; y < image.height(); ++y) {
@@ -122,17 +121,14 @@ CImage scale_rows(const CImage& image, int width) {
       scale_row(image.row(y), result.row(y), kernel, channels);
     }
   }
-  return result;
 }
 
-// Fills row y of the result. `sums` is room for a row's `length` bytes.
-ZELK_VECTORISED void blend_rows(const CImage& image, const Kernel& kernel, int y, int length, int* __restrict sums,
-                                std::uint8_t* __restrict out) {
+// `in` is the first of the rows that are blended. `sums` is room for a row's `length` bytes.
+ZELK_VECTORISED void blend_rows(const std::uint8_t* in, std::ptrdiff_t stride, const std::int16_t* weights, int taps,
+                                int length, int* __restrict sums, std::uint8_t* __restrict out) {
   std::fill_n(sums, length, half_weight);
-  for (int tap = 0; tap < kernel.taps; ++tap) {
-    const std::int16_t weight = kernel.weights[y * kernel.taps + tap];
-    const std::uint8_t* in = image.row(kernel.first[y] + tap);
-    for (int i = 0; i < length; ++i) sums[i] += weight * std::int16_t{in[i]};
+  for (int tap = 0; tap < taps; ++tap) {
+    for (int i = 0; i < length; ++i) sums[i] += weights[tap] * std::int16_t{in[tap * stride + i]};
   }
   std::transform(sums, sums + length, out, to_level);
 }
@@ -147,27 +143,36 @@ ZELK_VECTORISED void blend_four_rows(const std::uint8_t* in, std::ptrdiff_t stri
   }
 }
 
-CImage scale_columns(const CImage& image, int height) {
-  const Kernel kernel(image.height(), height);
+// The result is the part of the scaled image that starts with row `top`, and `image` the rows that this is made of.
+void scale_columns(const CImage& image, const Kernel& kernel, int top, CImage& result) {
   const int length = image.width() * image.bits_per_pixel() / 8;
-  CImage result = CImage::unset({image.width(), height}, image.resolution(), image.bits_per_pixel());
   std::vector<int> sums(length);
   std::vector<std::optional<std::uint8_t>> flat_rows(image.height());
   for (int y = 0; y < image.height(); ++y) {
     if (is_flat(image.row(y), length)) flat_rows[y] = image.row(y)[0];
   }
-  for (int y = 0; y < height; ++y) {
-    const std::span sources = std::span(flat_rows).subspan(kernel.first[y], kernel.taps);
+  for (int y = 0; y < result.height(); ++y) {
+    const int first = kernel.first[top + y] - kernel.first[top];
+    const std::int16_t* weights = kernel.weights.data() + std::ptrdiff_t{kernel.taps} * (top + y);
+    const std::span sources = std::span(flat_rows).subspan(first, kernel.taps);
     if (sources[0] && std::ranges::count(sources, sources[0]) == kernel.taps) {
       std::fill_n(result.row(y), length, *sources[0]);
     } else if (kernel.taps == cubic_taps) {
-      const std::int16_t* weights = kernel.weights.data() + cubic_taps * y;
-      blend_four_rows(image.row(kernel.first[y]), image.bytes_per_line(), weights, length, result.row(y));
+      blend_four_rows(image.row(first), image.bytes_per_line(), weights, length, result.row(y));
     } else {
-      blend_rows(image, kernel, y, length, sums.data(), result.row(y));
+      blend_rows(image.row(first), image.bytes_per_line(), weights, kernel.taps, length, sums.data(), result.row(y));
     }
   }
-  return result;
+}
+
+// Shows some rows of an image, which must outlive the answer.
+CImage rows_of(const CImage& image, int top, int height) {
+  tagIMAGE rows = image.layout();
+  rows.data += std::ptrdiff_t{top} * rows.bytes_per_line;
+  rows.size.height = height;
+  CImage shown;
+  shown.Attach(rows);
+  return shown;
 }
 
 constexpr int fraction_bits = 24;
@@ -240,10 +245,29 @@ PageTransform PageTransform::then(const PageTransform& next) const {
           next.yx * xx + next.yy * yx, next.yx * xy + next.yy * yy, origin.y};
 }
 
+// Done in stripes, what is scaled in one direction only never leaves the processor's cache.
 CImage scale_smoothly(const CImage& image, ImageSize size) {
-  // Rows cost more per pixel than columns, so they are scaled while there are fewer of them.
-  if (size.height < image.height()) return scale_rows(scale_columns(image, size.height), size.width);
-  return scale_columns(scale_rows(image, size.width), size.height);
+  constexpr int stripe = 64;
+  const Kernel across(image.width(), size.width);
+  const Kernel down(image.height(), size.height);
+  CImage result = CImage::unset(size, image.resolution(), image.bits_per_pixel());
+  for (int top = 0; top < size.height; top += stripe) {
+    const int height = std::min(stripe, size.height - top);
+    const int first = down.first[top];
+    const CImage source = rows_of(image, first, down.first[top + height - 1] + down.taps - first);
+    CImage scaled = rows_of(result, top, height);
+    // Rows cost more per pixel than columns, so they are scaled while there are fewer of them.
+    if (size.height < image.height()) {
+      CImage lower = CImage::unset({image.width(), height}, {}, image.bits_per_pixel());
+      scale_columns(source, down, top, lower);
+      scale_rows(lower, across, scaled);
+    } else {
+      CImage wider = CImage::unset({size.width, source.height()}, {}, image.bits_per_pixel());
+      scale_rows(source, across, wider);
+      scale_columns(wider, down, top, scaled);
+    }
+  }
+  return result;
 }
 
 CImage warp(const CImage& image, ImageSize size, const PageTransform& to_source) {

@@ -196,6 +196,22 @@ TEST(Image, ReductionModesDifferOnPartlyInkedBlocks) {
   }
 }
 
+TEST(Image, AnAreaIsResizedAsACopyOfItWouldBe) {
+  const ImageSize size{9, 5};
+  for (const int depth : {1, 8, 24}) {
+    const CImage image = noise({40, 20}, depth, 1U << depth, 5);
+    for (const int left : {3, 8}) {
+      const tagRECT area{left, 2, 38, 19};
+      CImage copy;
+      CImage small;
+      ASSERT_TRUE(copy.GetImageArea(image, &area));
+      ASSERT_TRUE(small.GetImageArea(image, &area, &size, Stretch::smooth));
+      ASSERT_TRUE(copy.GetImageArea(copy, nullptr, &size, Stretch::smooth));
+      expect_pixels(small, [&](int x, int y) { return copy.GetPixel(x, y); });
+    }
+  }
+}
+
 TEST(Image, ThresholdingIsTheSameWithAndWithoutVectorInstructions) {
   const CImage grey = noise({77, 9}, 8, 256, 1);
   for (const int threshold : {-1, 0, 1, 128, 255, 256, 300}) {
@@ -281,6 +297,15 @@ TEST(Resample, ScalesEachChannelLikeAGreyImage) {
       XorImgs(differences, scale_smoothly(channel_of(picture, channel), size));
       EXPECT_EQ(ImageHistogram(differences)[0], differences.bounds().area());
     }
+  }
+}
+
+TEST(Resample, ScalesLongPagesWithoutSeams) {
+  CImage slope({5, 200}, {}, 8);
+  for (int y = 0; y < 200; ++y) std::fill_n(slope.row(y), 5, static_cast<std::uint8_t>(y));
+  for (const int height : {130, 450}) {
+    const CImage scaled = scale_smoothly(slope, {7, height});
+    for (int y = 0; y < height; ++y) EXPECT_NEAR(scaled.row(y)[3], (y + 0.5) * 200 / height - 0.5, 1) << y;
   }
 }
 
