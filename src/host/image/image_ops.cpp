@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
-#include <functional>
 #include <numeric>
 
 #include "host/base/vectorised.h"
@@ -181,15 +180,21 @@ bool OrImgs(CImage& target, const CImage& other) { return combine(target, other,
 bool XorImgs(CImage& target, const CImage& other) { return combine(target, other, std::bit_xor<std::uint8_t>()); }
 
 CImage ImageCutThreshold(const CImage& grey, int threshold) {
-  CImage bilevel(grey.size(), grey.resolution(), 1);
+  return cut_rows(grey.size(), grey.resolution(), threshold, [&](int y) { return grey.row(y); });
+}
+
+CImage cut_rows(ImageSize size, Resolution resolution, int threshold,
+                const std::function<const std::uint8_t*(int y)>& row_at) {
+  CImage bilevel(size, resolution, 1);
   if (threshold <= 0) return bilevel;
-  std::vector<std::uint8_t> dark(grey.width() + 7);
-  for (int y = 0; y < grey.height(); ++y) {
+  std::vector<std::uint8_t> dark(size.width + 7);
+  for (int y = 0; y < size.height; ++y) {
+    const std::uint8_t* row = row_at(y);
     int done = 0;
 #if ZELK_X86_VECTORS
-    if (has_avx2()) done = cut_with_avx2(grey.row(y), grey.width(), threshold, bilevel.row(y));
+    if (has_avx2()) done = cut_with_avx2(row, size.width, threshold, bilevel.row(y));
 #endif
-    cut_row(grey.row(y) + done, grey.width() - done, threshold, dark.data(), bilevel.row(y) + done / 8);
+    cut_row(row + done, size.width - done, threshold, dark.data(), bilevel.row(y) + done / 8);
   }
   return bilevel;
 }

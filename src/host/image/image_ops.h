@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "host/image/image.h"
@@ -39,6 +40,9 @@ inline void ImageInvert(CImage& image) { image.InvertRect(); }
 
 // A bilevel image whose ink is where the 8-bit image is below `threshold`.
 CImage ImageCutThreshold(const CImage& grey, int threshold);
+// The same for an image that is made row by row and not kept. `row_at(y)` need only last until the next call.
+CImage cut_rows(ImageSize size, Resolution resolution, int threshold,
+                const std::function<const std::uint8_t*(int y)>& row_at);
 
 // An 8-bit image with `levels[0]` for clear and `levels[1]` for set pixels.
 CImage ImgConvert1to8LUT(const CImage& bilevel, std::array<std::uint8_t, 2> levels);

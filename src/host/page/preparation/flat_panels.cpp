@@ -69,36 +69,58 @@ struct GroundMark {
   }
 };
 
-// Most pages have no panels and should lose no time here.
+// Most pages have no panels and should lose no time here. A dark stretch as long as a letter is high covers one of the
+// pixels that are looked at.
 bool may_hold_ground(const CImage& grey, int limit, int text_height) {
   const int step = std::max(text_height / 2, 1);
   for (int y = step; y < grey.height(); y += step) {
-    const std::uint8_t* above = grey.row(y - step);
-    const std::uint8_t* row = grey.row(y);
-    int run = 0;
-    for (int x = 0; x < grey.width(); ++x) {
-      run = std::max(above[x], row[x]) < limit ? run + 1 : 0;
-      if (run >= text_height) return true;
+    const auto is_dark = [&, above = grey.row(y - step), row = grey.row(y)](int x) {
+      return x >= 0 && x < grey.width() && std::max(above[x], row[x]) < limit;
+    };
+    for (int x = text_height - 1; x < grey.width(); x += text_height) {
+      if (!is_dark(x)) continue;
+      int first = x;
+      int last = x;
+      while (is_dark(first - 1)) --first;
+      while (is_dark(last + 1)) ++last;
+      if (last - first + 1 >= text_height) return true;
     }
   }
   return false;
 }
 
-ZELK_VECTORISED void find_flat_pixels(std::uint8_t* lightest, const std::uint8_t* darkest, int width, int min_level,
-                                      int limit, int coarsest) {
+// Leaves 0 where no neighbour differs much. `lightest` and `darkest` are room for a row and a pixel either side.
+ZELK_VECTORISED void find_flat_pixels(const std::uint8_t* above, const std::uint8_t* row, const std::uint8_t* below,
+                                      int width, std::uint8_t min_level, std::uint8_t limit, std::uint8_t coarsest,
+                                      std::uint8_t* __restrict lightest, std::uint8_t* __restrict darkest,
+                                      std::uint8_t* __restrict out) {
   for (int x = 0; x < width; ++x) {
-    const bool is_flat = lightest[x] - darkest[x] <= coarsest;
-    lightest[x] = is_flat && lightest[x] >= min_level && lightest[x] < limit ? 0 : 255;
+    lightest[x] = std::max(std::max(above[x], row[x]), below[x]);
+    darkest[x] = std::min(std::min(above[x], row[x]), below[x]);
+  }
+  lightest[-1] = lightest[0];
+  lightest[width] = lightest[width - 1];
+  darkest[-1] = darkest[0];
+  darkest[width] = darkest[width - 1];
+  for (int x = 0; x < width; ++x) {
+    const std::uint8_t high = std::max(std::max(lightest[x - 1], lightest[x]), lightest[x + 1]);
+    const std::uint8_t low = std::min(std::min(darkest[x - 1], darkest[x]), darkest[x + 1]);
+    const auto difference = static_cast<std::uint8_t>(high - low);
+    out[x] = difference <= coarsest && high >= min_level && high < limit ? 0 : 255;
   }
 }
 
 // The pixels of a shade darker than paper, less the edges of what has it.
-CImage flat_pixels(const CImage& grey, int min_level, int limit, int coarsest) {
-  CImage lightest = local_maximum(grey, 1);
-  const CImage darkest = local_minimum(grey, 1);
-  for (int y = 0; y < grey.height(); ++y)
-    find_flat_pixels(lightest.row(y), darkest.row(y), grey.width(), min_level, limit, coarsest);
-  return ImageCutThreshold(lightest, 1);
+CImage flat_pixels(const CImage& grey, std::uint8_t min_level, std::uint8_t limit, std::uint8_t coarsest) {
+  const int width = grey.width();
+  std::vector<std::uint8_t> lightest(width + 2);
+  std::vector<std::uint8_t> darkest(width + 2);
+  std::vector<std::uint8_t> flat(width);
+  return cut_rows(grey.size(), grey.resolution(), 1, [&](int y) {
+    find_flat_pixels(grey.row(std::max(y - 1, 0)), grey.row(y), grey.row(std::min(y + 1, grey.height() - 1)), width,
+                     min_level, limit, coarsest, lightest.data() + 1, darkest.data() + 1, flat.data());
+    return flat.data();
+  });
 }
 
 constexpr int no_panel = 255;
@@ -141,11 +163,12 @@ class FlatPanels {
   bool found() const { return std::ranges::any_of(grounds_, &FlatGround::holds_words); }
 
   void redraw(CImage& grey, int white) const {
-    CImage levels(grey.size(), grey.resolution(), 8);
+    const tagRECT rows = rows_to_redraw();
+    CImage levels({rows.width(), rows.height()}, grey.resolution(), 8);
     levels.FillRect(nullptr, no_panel);
     const auto redraw_run = [&](const FlatGround& ground, int y, const PixelRun& run) {
       if (!ground.holds_words) return;
-      std::fill_n(levels.row(y) + run.start, run.length(), ground.level);
+      std::fill_n(levels.row(y - rows.top) + run.start, run.length(), ground.level);
       const int contrast = std::max(ground.letter_level - ground.level, least_word_contrast) - ground.unevenness;
       for (int x = run.start; x < run.end; ++x) {
         const int difference = std::clamp(std::abs(grey_.row(y)[x] - ground.level) - ground.unevenness, 0, contrast);
@@ -159,11 +182,26 @@ class FlatPanels {
     });
     // The axis on which a bar stands is darker than its rim, and stays whole.
     const CImage nearby = local_minimum(levels, soft_rim);
-    for (int y = 0; y < grey.height(); ++y)
-      whiten_rims(grey.row(y), levels.row(y), nearby.row(y), grey.width(), static_cast<std::uint8_t>(white));
+    for (int y = 0; y < rows.height(); ++y) {
+      whiten_rims(grey.row(rows.top + y), levels.row(y), nearby.row(y), rows.width(), static_cast<std::uint8_t>(white));
+    }
   }
 
  private:
+  // From edge to edge of the page. Most panels are buttons and narrow bars. A mark between two panels of one shade may
+  // reach further up or down than the one that it counts for.
+  tagRECT rows_to_redraw() const {
+    tagRECT panels;
+    for (int i = 0; i < areas_.size(); ++i) {
+      if (grounds_[i].holds_words) panels |= areas_[i].box;
+    }
+    for (int i = 0; i < holes_->size(); ++i) {
+      const int ground = marks_[i].ground;
+      if (ground >= 0 && grounds_[ground].holds_words) panels |= (*holes_)[i].box;
+    }
+    return panels.grown(grey_.width(), soft_rim) & grey_.bounds();
+  }
+
   bool is_large(const Component& area) const {
     return std::min(area.box.width(), area.box.height()) >= text_height_ && area.area >= text_height_ * text_height_;
   }

@@ -290,10 +290,11 @@ ZELK_VECTORISED void find_paper(const std::uint8_t* depths, const std::uint8_t* 
 
 // A letter may be faint only in parts, so that its whole shape counts.
 Components marks_with_faint_parts(const CImage& depths, const CImage& deepest, int faintest_word) {
-  CImage paper(depths.size(), depths.resolution(), 8);
-  for (int y = 0; y < depths.height(); ++y)
-    find_paper(depths.row(y), deepest.row(y), depths.width(), faintest_word, paper.row(y));
-  return Components(ImageCutThreshold(paper, 1));
+  std::vector<std::uint8_t> paper(depths.width());
+  return Components(cut_rows(depths.size(), depths.resolution(), 1, [&](int y) {
+    find_paper(depths.row(y), deepest.row(y), depths.width(), faintest_word, paper.data());
+    return paper.data();
+  }));
 }
 
 // The places of words with the dots above their letters and the marks below.
