@@ -115,13 +115,14 @@ class PixelWords {
   }
 
   void write_to(CImage& image) && {
-    CImage result(image.size(), image.resolution(), 1);
+    const int whole_bytes = width_ / 8;
+    const int beyond_edge = 0xFF >> width_ % 8;  // an image that shows part of a wider one shares its last byte
     for (int y = 0; y < height_; ++y) {
-      if (is_blank_[y]) continue;
       swap_bytes(row(y), words_);
-      std::memcpy(result.row(y), row(y), (width_ + 7) / 8);
+      const auto* bytes = reinterpret_cast<const std::uint8_t*>(row(y));
+      std::uint8_t* out = std::copy_n(bytes, whole_bytes, image.row(y));
+      if (width_ % 8 != 0) *out = static_cast<std::uint8_t>((*out & beyond_edge) | bytes[whole_bytes]);
     }
-    image.paste(0, 0, result, result.bounds());
   }
 
  private:
