@@ -57,11 +57,7 @@ bool may_hold_grid(const CImage& ink, int length) {
 std::vector<GridCounts> count_crossings(const Components& grids, const Components& crossings, const CImage& depths,
                                         const CImage& deepest, int faintest) {
   std::vector<GridCounts> counts(grids.size());
-  grids.for_each_run([&](int number, int y, const PixelRun& run) {
-    const std::span line(depths.row(y) + run.start, run.length());
-    counts[number].pixels += run.length();
-    counts[number].faint_pixels += std::ranges::count_if(line, [&](int depth) { return depth < faintest; });
-  });
+  for (int i = 0; i < grids.size(); ++i) counts[i].pixels = static_cast<int>(grids[i].area);
   for (const Component& crossing : crossings) {
     const tagPOINT centre{(crossing.box.left + crossing.box.right) / 2, (crossing.box.top + crossing.box.bottom) / 2};
     const int number = grids.at(centre.x, centre.y);
@@ -73,6 +69,11 @@ std::vector<GridCounts> count_crossings(const Components& grids, const Component
     counts[number].last_column = std::max(counts[number].last_column, centre.x);
     counts[number].lasting += depth >= faintest && depth < darkest_crossing * faintest;
   }
+  grids.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (!counts[number].is_grid()) return;
+    const std::span line(depths.row(y) + run.start, run.length());
+    counts[number].faint_pixels += std::ranges::count_if(line, [&](int depth) { return depth < faintest; });
+  });
   return counts;
 }
 
@@ -82,12 +83,12 @@ std::optional<int> depth_along(const CImage& lines, int line, const std::uint8_t
   std::vector<PixelRun> runs;
   append_runs(lines.row(line), 0, lines.width(), true, runs);
   int pixels = 0;
+  for (const PixelRun& run : runs) pixels += run.length();
+  if (2 * pixels <= lines.width()) return {};
   PixelCounts counts{};
   for (const PixelRun& run : runs) {
-    pixels += run.length();
     for (const std::uint8_t depth : std::span(depths + run.start, run.length())) ++counts[depth];
   }
-  if (2 * pixels <= lines.width()) return {};
   return level_fractile(counts, line_share);
 }
 
@@ -123,20 +124,20 @@ CImage take_pale_grids(CImage& depths, const CImage& deepest, int text_height, i
   ImageInvert(ink);
   const int length = shortest_grid_line * text_height;
   if (!may_hold_grid(ink, length)) return {};
-  CImage lines = long_runs(ink, length);
-  const CImage upright = long_upright_runs(ink, length);
-  const CImage level = lines;
-  CImage crossed = lines;
-  AndImgs(crossed, upright);
+  const CImage level = long_runs(ink, length);
+  CImage lines = long_upright_runs(ink, length);
+  CImage crossed = level;
+  AndImgs(crossed, lines);
   const Components crossings(crossed);
   if (crossings.size() < min_crossings) {
     clear_ruled_paper(depths, deepest, level, faintest);
     return {};
   }
-  OrImgs(lines, upright);
+  OrImgs(lines, level);
   const Components grids(lines);
   const std::vector<GridCounts> counts = count_crossings(grids, crossings, depths, deepest, faintest);
   const bool is_ruled_paper = clear_ruled_paper(depths, deepest, level, faintest);
+  if (std::ranges::none_of(counts, &GridCounts::is_grid)) return {};
   bool found = false;
   grids.for_each_run([&](int number, int y, const PixelRun& run) {
     if (counts[number].loses_its_lines() && !(is_ruled_paper && counts[number].crosses_one_line(text_height))) {
