@@ -36,14 +36,25 @@ void for_each_pair(std::span<const tagRECT> boxes, double gap_in_heights, Fit fi
     int index;
     auto operator<=>(const Place&) const = default;
   };
+  // Boxes are looked at from left to right, so that each search begins where the last one ended.
+  struct Band {
+    std::span<const Place> from(int left) {
+      while (next > 0 && places[next - 1].left >= left) --next;
+      while (next < places.size() && places[next].left < left) ++next;
+      return std::span(places).subspan(next);
+    }
+
+    std::vector<Place> places;
+    std::size_t next = 0;
+  };
   const auto band_of = [](int y) { return std::max(y, 0) / band_height; };
-  std::vector<std::vector<Place>> bands;
+  std::vector<Band> bands;
   for (int i = 0; i < std::ssize(boxes); ++i) {
     const int band = band_of(boxes[i].centre_y());
     if (band >= std::ssize(bands)) bands.resize(band + 1);
-    bands[band].push_back({boxes[i].left, i});
+    bands[band].places.push_back({boxes[i].left, i});
   }
-  for (std::vector<Place>& band : bands) std::ranges::sort(band);
+  for (Band& band : bands) std::ranges::sort(band.places);
 
   const auto visit_nearest = [&](int index) {
     const tagRECT& box = boxes[index];
@@ -52,19 +63,19 @@ void for_each_pair(std::span<const tagRECT> boxes, double gap_in_heights, Fit fi
     std::optional<int> nearest;
     const int last = std::min<int>(band_of(box.bottom), std::ssize(bands) - 1);
     for (int band = band_of(box.top); band <= last; ++band) {
-      auto other = std::ranges::lower_bound(bands[band], Place{box.centre_x() + 1, 0});
-      for (; other != bands[band].end() && other->left <= reach; ++other) {
-        const tagRECT& candidate = boxes[other->index];
+      for (const Place& other : bands[band].from(box.centre_x() + 1)) {
+        if (other.left > reach) break;
+        const tagRECT& candidate = boxes[other.index];
         const bool level = 3 * box.v_overlap(candidate) >= std::min(box.height(), candidate.height());
         if (!level || !fits(box, candidate)) continue;
-        nearest = other->index;
+        nearest = other.index;
         reach = candidate.left - 1;
       }
     }
     if (nearest) visit(index, *nearest);
   };
-  for (const std::vector<Place>& band : bands) {
-    for (const Place& place : band) visit_nearest(place.index);
+  for (const Band& band : bands) {
+    for (const Place& place : band.places) visit_nearest(place.index);
   }
 }
 
