@@ -141,44 +141,65 @@ CImage blurred(CImage grey, int times) {
   return grey;
 }
 
-// Fades `target` into `softer` as the crowd grows from `from` to `to`.
-ZELK_VECTORISED void fade(CImage& target, const CImage& softer, const CImage& crowds, int from, int to) {
-  const int width = target.width();
+ZELK_VECTORISED bool is_crowded(const std::uint8_t* crowds, int width, int from) {
+  std::uint8_t most = 0;
+  for (int x = 0; x < width; ++x) most = std::max(most, crowds[x]);
+  return most > from;
+}
+
+// Fades `out` into `softer` as the crowd grows from `from` to `to`.
+ZELK_VECTORISED void fade(std::uint8_t* out, const std::uint8_t* softer, const std::uint8_t* crowds, int width,
+                          int from, int to) {
   const int gain = (256 + to - from - 1) / (to - from);
-  for (int y = 0; y < target.height(); ++y) {
-    std::uint8_t* out = target.row(y);
-    const std::uint8_t* soft = softer.row(y);
-    const std::uint8_t* crowd = crowds.row(y);
-    for (int x = 0; x < width; ++x) {
-      const int share = std::clamp((crowd[x] - from) * gain, 0, 256);
-      out[x] = static_cast<std::uint8_t>((out[x] * (256 - share) + soft[x] * share) >> 8);
-    }
+  for (int x = 0; x < width; ++x) {
+    const int share = std::clamp((crowds[x] - from) * gain, 0, 256);
+    out[x] = static_cast<std::uint8_t>((out[x] * (256 - share) + softer[x] * share) >> 8);
   }
+}
+
+// Fades `target` into `source`, blurred so many times. Most pages are crowded in few rows, and only these are blurred.
+void fade_into_blur(CImage& target, const CImage& source, int times, const CImage& crowds, int from, int to) {
+  const int width = target.width();
+  for (int top = 0, bottom = 0; top < target.height(); top = ++bottom) {
+    while (bottom < target.height() && is_crowded(crowds.row(bottom), width, from)) ++bottom;
+    if (bottom == top) continue;
+    const tagRECT rows = tagRECT{0, top - times, width, bottom + times} & source.bounds();
+    CImage soft;
+    soft.GetImageArea(source, &rows);
+    soft = blurred(std::move(soft), times);
+    for (int y = top; y < bottom; ++y) fade(target.row(y), soft.row(y - rows.top), crowds.row(y), width, from, to);
+  }
+}
+
+// `counts` are the specks in each cell, and `crowds` those in the window round it.
+CImage without_specks(const CImage& grey, const CImage& counts, const CImage& crowds, int text_height) {
+  const int cell = cell_side(text_height);
+  const ImageSize size{crowds.width() * cell, crowds.height() * cell};
+  const PixelCounts crowd_counts = ImageHistogram(crowds);
+  CImage result;
+  if (const bool grainy_all_over = level_fractile(crowd_counts, 0.5) > clean_crowd; grainy_all_over) {
+    result = blurred(grey, 1);
+  } else {
+    result = grey;
+    fade_into_blur(result, grey, 1, scale_smoothly(crumb_crowds(grey, text_height), size), clean_crowd,
+                   lettering_crowd);
+  }
+  if (level_fractile(crowd_counts, 0.9999) > faint_tint_crowd) {
+    fade_into_blur(result, grey, tint_blurs(counts, crowds, cell), scale_smoothly(with_rims(crowds, counts), size),
+                   faint_tint_crowd, tint_crowd);
+  }
+  return result;
 }
 
 }  // namespace
 
 std::optional<CImage> descreened(const CImage& image, const CImage& draft, const Components& ink, int text_height) {
   if (text_height < min_text_height) return std::nullopt;
-  const int cell = cell_side(text_height);
   const CImage counts = dot_counts(image, draft, ink, text_height);
-  const CImage cells = crowding(counts);
-  const PixelCounts crowd_counts = ImageHistogram(cells);
-  if (level_fractile(crowd_counts, 0.999) < dithered_page_crowd) return std::nullopt;
-
-  const ImageSize size{cells.width() * cell, cells.height() * cell};
-  CImage grey = image.bits_per_pixel() == 1 ? ImgConvert1to8LUT(image, {255, 0}) : image;
-  CImage soft = blurred(grey, 1);
-  if (const bool grainy_all_over = level_fractile(crowd_counts, 0.5) > clean_crowd; grainy_all_over) {
-    grey = soft;
-  } else {
-    fade(grey, soft, scale_smoothly(crumb_crowds(grey, text_height), size), clean_crowd, lettering_crowd);
-  }
-  if (level_fractile(crowd_counts, 0.9999) <= faint_tint_crowd) return grey;
-
-  soft = blurred(std::move(soft), tint_blurs(counts, cells, cell) - 1);
-  fade(grey, soft, scale_smoothly(with_rims(cells, counts), size), faint_tint_crowd, tint_crowd);
-  return grey;
+  const CImage crowds = crowding(counts);
+  if (level_fractile(ImageHistogram(crowds), 0.999) < dithered_page_crowd) return std::nullopt;
+  if (image.bits_per_pixel() == 8) return without_specks(image, counts, crowds, text_height);
+  return without_specks(ImgConvert1to8LUT(image, {255, 0}), counts, crowds, text_height);
 }
 
 }  // namespace zelk
