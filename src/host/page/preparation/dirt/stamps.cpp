@@ -63,16 +63,21 @@ std::optional<StampShades> stamp_shades(const PixelCounts& levels) {
   return even >= min_even_share * count(0, 256) ? std::optional(shades) : std::nullopt;
 }
 
-bool lies_over_text(const CImage& grey, const Components& ink, int number, int limit) {
+struct Piece {
+  int y;
+  PixelRun run;
+};
+
+bool lies_over_text(const CImage& grey, const tagRECT& box, const std::vector<Piece>& shape, int limit) {
   constexpr int min_letters = 6;
-  const tagRECT& box = ink[number].box;
   CImage text({box.width(), box.height()}, {}, 1);
-  ink.for_each_run([&](int component, int y, const PixelRun& run) {
-    if (component != number) return;
+  for (const auto& [y, run] : shape) {
+    const std::uint8_t* levels = grey.row(y);
+    std::uint8_t* bits = text.row(y - box.top);
     for (int x = run.start; x < run.end; ++x) {
-      if (grey.row(y)[x] < limit) text.SetPixel(x - box.left, y - box.top, 1);
+      if (levels[x] < limit) set_bit(bits, x - box.left);
     }
-  });
+  }
   return letters_in_words(mark_boxes(Components(text))) >= min_letters;
 }
 
@@ -173,23 +178,33 @@ bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& input_col
   ink.for_each_run([&](int number, int y, const PixelRun& run) {
     if (place[number] < 0) return;
     auto& [all, coloured] = levels[place[number]];
+    const std::uint8_t* level = grey->row(y);
+    const std::uint8_t* colour = has_colours ? colours.row(y) : nullptr;
     for (int x = run.start; x < run.end; ++x) {
-      ++all[grey->row(y)[x]];
-      if (has_colours && colours.row(y)[x] >= min_colour) ++coloured[grey->row(y)[x]];
+      ++all[level[x]];
+      if (colour && colour[x] >= min_colour) ++coloured[level[x]];
     }
   });
+  std::vector<std::optional<StampShades>> shades(candidates.size());
+  std::ranges::transform(levels, shades.begin(), [](const StampInk& stamp) { return stamp_shades(stamp.all); });
+  // To gather the runs of one candidate takes as long as those of all.
+  std::vector<std::vector<Piece>> pieces(candidates.size());
+  if (std::ranges::any_of(shades, [](const auto& found) { return found.has_value(); })) {
+    ink.for_each_run([&](int number, int y, const PixelRun& run) {
+      if (place[number] >= 0 && shades[place[number]]) pieces[place[number]].push_back({y, run});
+    });
+  }
   bool found = false;
-  for (const int number : candidates) {
-    const tagRECT& box = ink[number].box;
+  for (std::size_t i = 0; i < candidates.size(); ++i) {
+    const tagRECT& box = ink[candidates[i]].box;
     const tagRECT area = box.grown(text_height, text_height) & grey->bounds();
-    const StampInk& stamp = levels[place[number]];
-    const std::optional<StampShades> by_colour = coloured_stamp_shades(stamp);
+    const std::optional<StampShades> by_colour = coloured_stamp_shades(levels[i]);
     if (by_colour && wipe_coloured_stamp(grey, colours, area, *by_colour)) {
       found = true;
       continue;
     }
-    const std::optional<StampShades> shades = stamp_shades(stamp.all);
-    if (shades && lies_over_text(grey, ink, number, shades->limit())) found |= wipe_stamp(grey, area, *shades);
+    if (shades[i] && lies_over_text(grey, box, pieces[i], shades[i]->limit()))
+      found |= wipe_stamp(grey, area, *shades[i]);
   }
   return found;
 }
