@@ -255,9 +255,9 @@ ThinLines::ThinLines(const CImage& page, int text_height)
 
 tagRECT mirrored(const tagRECT& box) { return {box.top, box.left, box.bottom, box.right}; }
 
-CImage without(CImage image, CImage taken) {
-  taken.InvertRect();
-  AndImgs(image, taken);
+CImage without(CImage image, const CImage& taken) {
+  OrImgs(image, taken);
+  XorImgs(image, taken);
   return image;
 }
 

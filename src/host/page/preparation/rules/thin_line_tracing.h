@@ -126,6 +126,6 @@ struct ThinLines {
 };
 
 tagRECT mirrored(const tagRECT& box);
-CImage without(CImage image, CImage taken);
+CImage without(CImage image, const CImage& taken);
 
 }  // namespace zelk
