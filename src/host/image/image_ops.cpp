@@ -7,7 +7,6 @@
 
 #include "host/base/vectorised.h"
 #include "host/base/x86_vectors.h"
-#include "host/image/runs.h"
 
 namespace zelk {
 namespace {
@@ -173,6 +172,10 @@ std::vector<int> ImageProfileH(const CImage& image) {
     for (int x = run.start; x < run.end; ++x) ++profile[x];
   });
   return profile;
+}
+
+int ink_under(const CImage& image, int y, const PixelRun& run) {
+  return count_set_pixels(image.row(y), run.start, run.end);
 }
 
 bool AndImgs(CImage& target, const CImage& other) { return combine(target, other, std::bit_and<std::uint8_t>()); }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "host/image/image.h"
+#include "host/image/runs.h"
 
 namespace zelk {
 
@@ -30,6 +31,9 @@ bool is_flat(const std::uint8_t* row, int bytes);
 
 // The number of set pixels in each column of a bilevel image.
 std::vector<int> ImageProfileH(const CImage& image);
+
+// The number of set pixels under a run, which must lie inside the bilevel image.
+int ink_under(const CImage& image, int y, const PixelRun& run);
 
 // `target` becomes `target` AND, OR or XOR `other`. False, changing nothing, unless size and depth agree.
 bool AndImgs(CImage& target, const CImage& other);

@@ -118,9 +118,8 @@ struct Hatching {
   void leave_letters_outside(const CImage& other_ground) {
     const Components places(likely_letters);
     std::vector<std::int64_t> shared(places.size());
-    places.for_each_run([&](int place, int y, const PixelRun& run) {
-      for (const PixelRun& part : GetRuns(other_ground, y, run.start, run.end)) shared[place] += part.length();
-    });
+    places.for_each_run(
+        [&](int place, int y, const PixelRun& run) { shared[place] += ink_under(other_ground, y, run); });
     CImage letters(likely_letters.size(), {}, 1);
     places.for_each_run([&](int place, int y, const PixelRun& run) {
       if (4 * shared[place] < places[place].area) fill_bits(letters.row(y), run.start, run.end, true);
@@ -259,9 +258,7 @@ class CrossingStrokes {
     }
     const Components places(ground_);
     std::vector<std::int64_t> areas(places.size());
-    places.for_each_run([&](int number, int y, const PixelRun& run) {
-      for (const PixelRun& part : GetRuns(filled, y, run.start, run.end)) areas[number] += part.length();
-    });
+    places.for_each_run([&](int number, int y, const PixelRun& run) { areas[number] += ink_under(filled, y, run); });
     places.for_each_run([&](int number, int y, const PixelRun& run) {
       if (static_cast<double>(areas[number]) < least_filled * static_cast<double>(places[number].area))
         fill_bits(ground_.row(y), run.start, run.end, false);
@@ -333,9 +330,7 @@ void spare_level_frames(CImage& strokes, const CImage& even_strokes, const CImag
   for (int y = 0; y < ink.height(); ++y) {
     for (const PixelRun& run : GetRuns(ink, y, 0, ink.width())) {
       if (run.length() < 3 * text_height) continue;
-      int covered = 0;
-      for (const PixelRun& stroke : GetRuns(even_strokes, y, run.start, run.end)) covered += stroke.length();
-      if (4 * covered < 3 * run.length()) fill_bits(strokes.row(y), run.start, run.end, false);
+      if (4 * ink_under(even_strokes, y, run) < 3 * run.length()) fill_bits(strokes.row(y), run.start, run.end, false);
     }
   }
 }
@@ -391,9 +386,8 @@ void lighten_pale_grounds(CImage& grey, int white, Hatching& hatching, int text_
 CImage hatched_shapes(const CImage& ink, const CImage& even_strokes, int text_height) {
   const Components shapes(ink);
   std::vector<std::int64_t> covered(shapes.size());
-  shapes.for_each_run([&](int shape, int y, const PixelRun& run) {
-    for (const PixelRun& stroke : GetRuns(even_strokes, y, run.start, run.end)) covered[shape] += stroke.length();
-  });
+  shapes.for_each_run(
+      [&](int shape, int y, const PixelRun& run) { covered[shape] += ink_under(even_strokes, y, run); });
   CImage found(ink.size(), {}, 1);
   shapes.for_each_run([&](int shape, int y, const PixelRun& run) {
     const bool is_larger_than_letters = shapes[shape].box.height() > 2 * text_height;
