@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -17,10 +18,22 @@ constexpr double max_across = 0.4;           // of the letters at the rules: the
 constexpr double way_from_letters = 0.2;     // by which the rules are moved, in text heights
 constexpr int clearance_beside_letters = 2;  // of a rule that is moved, in pixels
 
-CImage whole(const Ruling& ruling) {
+void fill(CImage& image, const std::vector<tagRECT>& places, bool are_mirrored, int value) {
+  for (const tagRECT& place : places) {
+    const tagRECT on_page = are_mirrored ? mirrored(place) : place;
+    image.FillRect(&on_page, value);
+  }
+}
+
+CImage whole(const Ruling& ruling, bool is_mirrored) {
   CImage rules = ruling.ink;
-  OrImgs(rules, ruling.footholds);
+  for (const ThinLine& line : ruling.lines) fill(rules, line.footholds(), is_mirrored, 1);
   return rules;
+}
+
+CImage without_passages(CImage seams, const Ruling& ruling, bool is_mirrored) {
+  for (const ThinLine& line : ruling.lines) fill(seams, line.passages(), is_mirrored, 0);
+  return seams;
 }
 
 // For areas of a few pixels.
@@ -89,31 +102,26 @@ CImage seams_beside(const CImage& rules, const ThinLines& lines) {
   AndImgs(seams, beside);
   AndImgs(letters, rules);
   OrImgs(seams, letters);
-  return without(std::move(seams), lines.upright.passages);
+  return without_passages(std::move(seams), lines.upright, false);
 }
 
-}  // namespace
-
-MovedRules move_table_rules(const ThinLines& lines) {
-  if (std::min(lines.upright.lines.size(), lines.level.lines.size()) < 2) return {};
+// Nothing if few letters touch the level rules, or too many lie across them.
+std::optional<MovedRules> with_level_rules_moved(const ThinLines& lines) {
   const std::vector<tagRECT> rules = level_courses(lines);
-  const CImage upright = whole(lines.upright);
-  MovedRules moved{.wiped = whole(lines.level), .drawn = CImage(lines.page.size(), {}, 1)};
+  const CImage upright = whole(lines.upright, false);
+  MovedRules moved{.wiped = whole(lines.level, true), .drawn = {}};
   for (const tagRECT& part : rules) moved.wiped.FillRect(&part, 1);
   const CImage crossing = without(lines.page, moved.wiped);
-  const CImage letters = without(crossing, upright);
+  CImage letters = without(crossing, upright);
   const Contacts contacts = contacts_of(rules, letters);
   const int touching = contacts.above + contacts.below;
-  if (touching < min_touching * lines.text_height || contacts.across > max_across * touching) {
-    CImage all = upright;
-    OrImgs(all, whole(lines.level));
-    return {.wiped = without(seams_beside(all, lines), lines.level.passages), .drawn = {}};
-  }
-  CImage near_letters = letters;
+  if (touching < min_touching * lines.text_height || contacts.across > max_across * touching) return std::nullopt;
+  CImage near_letters = std::move(letters);
   for (int i = 0; i < clearance_beside_letters; ++i) ImgDilatation8(near_letters);
 
   const bool letters_stand = contacts.above >= contacts.below;
   const int way = static_cast<int>(std::lround(way_from_letters * lines.text_height)) * (letters_stand ? 1 : -1);
+  moved.drawn = CImage(lines.page.size(), {}, 1);
   moved.drawn.paste(0, way, lines.upright.ink, lines.page.bounds());  // so that they still meet
   for (const tagRECT& part : rules) {
     const tagRECT kept = part_of_letters(part, crossing, letters_stand);
@@ -123,6 +131,16 @@ MovedRules move_table_rules(const ThinLines& lines) {
   }
   OrImgs(moved.wiped, seams_beside(upright, lines));
   return moved;
+}
+
+}  // namespace
+
+MovedRules move_table_rules(const ThinLines& lines) {
+  if (std::min(lines.upright.lines.size(), lines.level.lines.size()) < 2) return {};
+  if (std::optional<MovedRules> moved = with_level_rules_moved(lines)) return *std::move(moved);
+  CImage all = whole(lines.upright, false);
+  OrImgs(all, whole(lines.level, true));
+  return {.wiped = without_passages(seams_beside(all, lines), lines.level, true), .drawn = {}};
 }
 
 }  // namespace zelk

@@ -153,21 +153,17 @@ void ThinLine::paint(CImage& image, int text_height) const {
   }
 }
 
-void ThinLine::paint_footholds(CImage& image) const {
-  for (const tagRECT& foothold : footholds_) image.FillRect(&foothold, 1);
+std::vector<tagRECT> ThinLine::footholds() const {
+  std::vector<tagRECT> found = footholds_;
   for (std::size_t i = 0; i < size(); ++i) {
     const std::size_t end = std::min(i + 24, size());
     const double thickness = mean(&Step::lengths, end, 48);
     if (steps_[i].run.length() <= thickness + 1) continue;
     const int start = static_cast<int>(std::lround(mean(&Step::centres, end, 48) - thickness / 2));
     const int row = steps_[i].row;
-    const tagRECT foothold{start, row, start + static_cast<int>(std::lround(thickness)), row + 1};
-    image.FillRect(&foothold, 1);
+    found.push_back({start, row, start + static_cast<int>(std::lround(thickness)), row + 1});
   }
-}
-
-void ThinLine::paint_passages(CImage& image) const {
-  for (const tagRECT& passage : passages_) image.FillRect(&passage, 1);
+  return found;
 }
 
 std::vector<tagRECT> ThinLine::course() const {
@@ -228,14 +224,9 @@ void ThinLine::settle_crossing(int row, const PixelRun& next) {
 }
 
 Ruling::Ruling(const CImage& image, int text_height)
-    : lines(lines_down(image, text_height, image.height())),
-      ink(image.size(), {}, 1),
-      footholds(image.size(), {}, 1),
-      passages(image.size(), {}, 1) {
+    : lines(lines_down(image, text_height, image.height())), ink(image.size(), {}, 1) {
   for (const ThinLine& line : lines) {
     line.paint(ink, text_height);
-    line.paint_footholds(footholds);
-    line.paint_passages(passages);
     area |= line.box();
   }
 }
@@ -248,8 +239,6 @@ bool may_be_crossed(const CImage& image, int text_height, int margin) {
 ThinLines::ThinLines(const CImage& page, int text_height)
     : page(page), text_height(text_height), upright(page, text_height), level(transposed(page), text_height) {
   level.ink = transposed(level.ink);
-  level.footholds = transposed(level.footholds);
-  level.passages = transposed(level.passages);
   level.area = mirrored(level.area);
 }
 

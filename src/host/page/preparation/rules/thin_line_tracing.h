@@ -48,10 +48,10 @@ class ThinLine {
   void paint(CImage& image, int text_height) const;
 
   // Where letters stand on it.
-  void paint_footholds(CImage& image) const;
+  std::vector<tagRECT> footholds() const;
 
   // Where letters pass through it.
-  void paint_passages(CImage& image) const;
+  const std::vector<tagRECT>& passages() const { return passages_; }
 
   // What it covers in each row, also where letters hide it.
   std::vector<tagRECT> course() const;
@@ -101,8 +101,6 @@ struct Ruling {
 
   std::vector<ThinLine> lines;
   CImage ink;
-  CImage footholds;
-  CImage passages;
   tagRECT area;
 };
 
