@@ -7,7 +7,6 @@
 #include <array>
 #include <bit>
 #include <cstring>
-#include <functional>
 
 #include "host/base/vectorised.h"
 #include "host/base/x86_vectors.h"
@@ -131,7 +130,7 @@ ZELK_AVX512_VNNI void sum_some_blocks(const WeightBlock* weights, int blocks, co
       return reinterpret_cast<const __m512i*>(weights + terms.inputs[first + term] * blocks);
     };
     const __m512i *a = row(0), *b = row(1), *c = row(2), *d = row(3);
-#pragma GCC unroll 5
+#pragma GCC unroll 3
     for (int block = 0; block < blocks_at_once; ++block) {
       const __m512i ab_low = _mm512_unpacklo_epi8(a[block], b[block]);
       const __m512i ab_high = _mm512_unpackhi_epi8(a[block], b[block]);
@@ -152,7 +151,7 @@ ZELK_AVX512_VNNI void sum_some_blocks(const WeightBlock* weights, int blocks, co
 }
 
 ZELK_AVX512_VNNI void sum_with_vnni(const WeightBlock* weights, int blocks, const Terms& terms, int* sums) {
-  constexpr int most_at_once = 5;
+  constexpr int most_at_once = 3;
   int block = 0;
   for (; blocks - block >= most_at_once; block += most_at_once)
     sum_some_blocks<most_at_once>(weights + block, blocks, terms, sums + block * WeightBlock::size);
@@ -207,7 +206,8 @@ void Network::Stage::sum(int first, Activations activations, int* sums) const {
   if (!exceeds_a_byte(activations)) return;
   alignas(WeightBlock) int high_sums[widest_layer];
   sum_one_byte(first_weights, blocks, activations, 8, high_sums);
-  for (int output = 0; output < blocks * WeightBlock::size; ++output) sums[output] += high_sums[output] << 8;
+  const int outputs = blocks * WeightBlock::size;
+  for (int output = 0; output < outputs; ++output) sums[output] += high_sums[output] << 8;
 }
 
 ZELK_VECTORISED void Network::Stage::finish(const int* sums, int lowest, std::int16_t* outputs) const {
@@ -220,7 +220,8 @@ ZELK_VECTORISED void Network::Stage::finish(const int* sums, int lowest, std::in
 Network::Network(std::span<const Layer> layers) : stages_(layers.begin(), layers.end()) {}
 
 Network::PixelSums Network::sum_pixels(const PixelFeatures& features) const {
-  const std::vector<std::int16_t> activations(features.begin(), features.end());
+  std::int16_t activations[pixel_feature_count];
+  std::ranges::copy(features, activations);
   PixelSums sums(stages_.front().blocks * WeightBlock::size);
   stages_.front().sum(0, activations, sums.data());
   return sums;
@@ -234,7 +235,10 @@ void Network::run(const PixelSums& pixel_sums, const GeometryFeatures& geometry,
     const bool is_first = &stage == &stages_.front();
     const bool is_last = &stage == &stages_.back();
     stage.sum(is_first ? pixel_feature_count : 0, {activations, is_first ? geometry.size() : stage.inputs}, sums);
-    if (is_first) std::ranges::transform(pixel_sums, sums, sums, std::plus());
+    if (is_first) {
+      // The compiler would not vectorise a std::ranges::transform of two ranges.
+      for (std::size_t output = 0; output < pixel_sums.size(); ++output) sums[output] += pixel_sums[output];
+    }
     stage.finish(sums, is_last ? -highest_activation : 0, activations);
   }
   std::copy_n(activations, logits.size(), logits.begin());

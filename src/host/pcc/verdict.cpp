@@ -187,6 +187,9 @@ Verdict::Verdict(const Model& model, const Admission& admission, const Network::
   const int likeliest_logit = add_priors(admission.priors.data(), logits.data(), static_cast<int>(logits.size()));
   const int highest = leave_out_unclear_signs(admission.drawn_signs, logits, likeliest_logit);
 
+  constexpr int usual_answers = 16;
+  answers_.reserve(usual_answers);
+
   // A character that is not admitted keeps its share, so that a second-best reading of it does not look sure.
   double total = 0;
   std::size_t likeliest = 0;
