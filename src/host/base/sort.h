@@ -27,9 +27,13 @@ template <class Range, class Compare>
 void merge_sort(Range&& range, Compare compare) {
   auto* const items = std::data(range);
   const std::size_t count = std::size(range);
+  // Runs of one item are merged in place.
+  for (std::size_t first = 0; first + 1 < count; first += 2) {
+    if (out_of_order(compare, items[first], items[first + 1])) std::swap(items[first], items[first + 1]);
+  }
   std::vector<std::remove_reference_t<decltype(*items)>> first_run;
-  if (count > 1) first_run.reserve(count);
-  for (std::size_t run = 1; run < count; run *= 2) {
+  if (count > 2) first_run.reserve(count);
+  for (std::size_t run = 2; run < count; run *= 2) {
     for (std::size_t start = 0; start + run < count; start += 2 * run) {
       auto* out = items + start;
       auto* second = out + run;
