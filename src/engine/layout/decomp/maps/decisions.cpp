@@ -101,6 +101,7 @@ void extrapolate_seps(CellMap& map) {
   const int rows = pparse_separator_rows;
   for (int x = 1; x + 2 < map.width(); ++x) {
     for (int top = 0; top + rows <= map.height(); ++top) {
+      if (map.at(x - 1, top).has_any(separator_piece)) continue;  // it would not stand free
       if (!(map.at(x, top) | map.at(x + 1, top)).has_any(separator_piece)) continue;
       for (const int width : {1, 2}) {
         const tagRECT strip{x, top, x + width, top + rows};
