@@ -43,7 +43,7 @@ class StepWalk {
  public:
   StepWalk(const std::uint8_t* store, int count, I2COORD start)
       : store_(store), count_(count), step_{start.x, start.y} {
-    if (count > 0) step_.code = packed_code(store, 0);
+    read_code();
   }
   StepWalk begin() const { return *this; }
   std::default_sentinel_t end() const { return {}; }
@@ -52,12 +52,20 @@ class StepWalk {
   void operator++() {
     step_.x += step_dx[step_.code];
     step_.y += step_dy[step_.code];
-    if (++step_.index < count_) step_.code = packed_code(store_, step_.index);
+    ++step_.index;
+    read_code();
   }
 
  private:
+  void read_code() {
+    codes_ >>= 2;
+    if (step_.index % 4 == 0 && step_.index < count_) codes_ = store_[step_.index / 4];
+    step_.code = static_cast<POLY_STEP_DIR>(codes_ & 3);
+  }
+
   const std::uint8_t* store_;
   int count_;
+  unsigned codes_ = 0;  // The current one, in the lowest bits, and those that follow it in its byte.
   OutlineStep step_;
 };
 
