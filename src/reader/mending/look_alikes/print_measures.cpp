@@ -60,7 +60,7 @@ bool is_white_on_black(const CImage& bilevel, const tagRECT& box, std::span<cons
   for (int y = inside.top; y < inside.bottom; ++y) {
     const std::uint8_t* level = &levels[(y - box.top) * box.width() + inside.left - box.left];
     for (int x = inside.left; x < inside.right; ++x, ++level)
-      lighter += bit_at(bilevel.row(y), x) ? 2 * (2 * *level - both) : 0;
+      lighter += bit_at(bilevel.row(y), x) * 2 * (2 * *level - both);
   }
   return lighter > 0;
 }
@@ -70,7 +70,8 @@ Darkness darkness_of(const LETTER& letter, const CImage* grey, const CImage* bil
   if (letter.width == 0 || letter.height == 0) return {};
   const tagRECT box = letter.rect().grown(fringe, fringe);
   const std::vector<std::uint8_t> levels = levels_in(box, grey, bilevel);
-  const auto [least, most] = std::ranges::minmax(levels);
+  const std::uint8_t least = std::ranges::min(levels);
+  const std::uint8_t most = std::ranges::max(levels);
   if (most - least < min_contrast) return {};
   const bool is_inverted = bilevel && is_white_on_black(*bilevel, box, levels, least + most);
   const auto ink = static_cast<float>(is_inverted ? most : least);
