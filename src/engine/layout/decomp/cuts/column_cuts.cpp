@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdint>
 #include <iterator>
+#include <ranges>
 #include <span>
 #include <utility>
 #include <vector>
@@ -64,6 +65,44 @@ void remove_overlapping_cuts(RULE_LINE_LIST& cuts) {
     }
   }
 }
+
+struct RowText {
+  CellSpan extent;             // from the first cell of text to behind the last
+  std::vector<CellSpan> gaps;  // the blanks between two stretches of text
+  int text = 0;
+  int blank = 0;
+};
+
+// The rows of a region's box. They are read once, as many cuts may run through each.
+class RegionRows {
+ public:
+  RegionRows(const CellGrid<std::int8_t>& map, const I2BOX& box) : top_(box.top), rows_(box.height()) {
+    for (int y = box.top; y < box.bottom; ++y) {
+      RowText& row = rows_[y - top_];
+      const std::span cells = map.row(y);
+      for (int x = box.left; x < box.right; ++x) {
+        if (cells[x] == text_cell) add_text(x, row);
+      }
+    }
+  }
+
+  const RowText& operator[](int y) const { return rows_[y - top_]; }
+
+ private:
+  static void add_text(int x, RowText& row) {
+    if (row.text++ == 0) row.extent = {x, x};
+    if (const CellSpan gap{row.extent.end, x}; gap.length() > 0) {
+      row.blank += gap.length();
+      row.gaps.push_back(gap);
+    }
+    row.extent.end = x + 1;
+  }
+
+  int top_;
+  std::vector<RowText> rows_;
+};
+
+bool overlap(CellSpan a, CellSpan b) { return a.start < b.end && b.start < a.end; }
 
 class ColumnCutter {
  public:
@@ -132,24 +171,17 @@ class ColumnCutter {
     return cuts;
   }
 
-  bool has_text(int row, int from, int to) const {
-    for (int x = from; x < to; ++x) {
-      if (work_.at(x, row) == text_cell) return true;
-    }
-    return false;
-  }
-
   // Counts no further than just beyond the limit.
-  int rows_between_text(const RULE_LINE_LIST& cuts, float centre, const I2BOX& box, double limit) const {
-    int rows = 0;
+  static int rows_between_text(const RULE_LINE_LIST& cuts, float centre, const RegionRows& rows, double limit) {
+    int count = 0;
     for (const RULE_LINE& cut : cuts) {
       if (std::abs(cut_centre(cut) - centre) >= 1) continue;
       const CellSpan extent = cut_extent(cut), band = cut_band(cut);
-      for (int row = extent.start; row < extent.end && rows <= limit; ++row) {
-        rows += has_text(row, box.left, band.start) && has_text(row, band.end, box.right);
+      for (int row = extent.start; row < extent.end && count <= limit; ++row) {
+        count += rows[row].extent.start < band.start && band.end < rows[row].extent.end;
       }
     }
-    return rows;
+    return count;
   }
 
   // Spread text may have joined the columns in a single line, which then is a region of its own. There the gap between
@@ -173,56 +205,40 @@ class ColumnCutter {
     return rows > longest_river;
   }
 
-  // The blanks between two stretches of text in a row.
-  struct RowGaps {
-    int row = 0;
-    int at_cut = 0;
-    std::vector<CellSpan> others;
-    int text = 0;
-    int blank = 0;
-  };
-
   static bool parts(const RULE_LINE& cut, int row, CellSpan gap) {
     const CellSpan extent = cut_extent(cut);
-    if (row < extent.start || extent.end <= row) return false;
-    const CellSpan band = cut_band(cut);
-    return band.start < gap.end && gap.start < band.end;
+    return extent.start <= row && row < extent.end && overlap(cut_band(cut), gap);
   }
 
-  RowGaps gaps_in_row(int row, const RULE_LINE& cut, const I2BOX& box) const {
-    RowGaps gaps;
-    gaps.row = row;
-    const std::span cells = work_.row(row);
-    if (cells.empty()) return gaps;
-    int last_text = -1;
-    for (int x = box.left; x < box.right; ++x) {
-      if (cells[x] != text_cell) continue;
-      ++gaps.text;
-      const CellSpan gap{last_text < 0 ? x : last_text + 1, x};
-      last_text = x;
-      if (gap.length() == 0) continue;
-      gaps.blank += gap.length();
-      if (parts(cut, row, gap)) {
-        gaps.at_cut = gap.length();
-      } else {
-        gaps.others.push_back(gap);
+  // The gaps of a row that a cut runs through.
+  struct CrossedGaps {
+    CrossedGaps(int row, CellSpan band, const std::vector<CellSpan>& all) : row(row), band(band), all(all) {
+      for (const CellSpan gap : all) {
+        if (overlap(band, gap)) at_cut = gap.length();
       }
     }
-    return gaps;
-  }
+    auto others() const {
+      return std::views::filter(all, [band = band](CellSpan gap) { return !overlap(band, gap); });
+    }
+
+    int row;
+    CellSpan band;
+    const std::vector<CellSpan>& all;
+    int at_cut = 0;
+  };
 
   // Of the rows that the gap at the cut runs through.
   template <class Test>
-  bool holds_for_most_rows(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const I2BOX& box, Test test) const {
+  static bool holds_for_most_rows(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const RegionRows& rows, Test test) {
     int holds = 0;
     int fails = 0;
     for (const RULE_LINE& part : cuts) {
       if (std::abs(cut_centre(part) - cut_centre(cut)) >= 1) continue;
-      const CellSpan extent = cut_extent(part);
+      const CellSpan extent = cut_extent(part), band = cut_band(part);
       for (int row = extent.start; row < extent.end; ++row) {
-        const RowGaps gaps = gaps_in_row(row, part, box);
-        if (gaps.at_cut == 0 || gaps.text < gaps.blank) continue;  // a row of ascenders is mostly blank
-        ++(test(gaps) ? holds : fails);
+        if (rows[row].text < rows[row].blank) continue;  // a row of ascenders is mostly blank
+        const CrossedGaps gaps(row, band, rows[row].gaps);
+        if (gaps.at_cut > 0) ++(test(gaps) ? holds : fails);
       }
     }
     return holds > fails;
@@ -231,51 +247,45 @@ class ColumnCutter {
   // In a typewriter paragraph, a few spaces easily stand under each other, and in a justified one they are wider than
   // the text is high. But the gap between two columns is clearly wider than most others in its rows: by more than the
   // one cell by which even spaces may differ on the map. Gaps that another cut may part do not count.
-  bool is_river(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const I2BOX& box) const {
-    const auto widest_other = [&](const RowGaps& gaps) {
+  static bool is_river(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const RegionRows& rows) {
+    const auto widest_other = [&](const CrossedGaps& gaps) {
       int widest = 0;
-      for (const CellSpan gap : gaps.others) {
+      for (const CellSpan gap : gaps.others()) {
         const auto parts_it = [&](const RULE_LINE& other) { return parts(other, gaps.row, gap); };
         if (gap.length() > widest && std::ranges::none_of(cuts, parts_it)) widest = gap.length();
       }
       return widest;
     };
-    return holds_for_most_rows(cuts, cut, box,
-                               [&](const RowGaps& gaps) { return widest_other(gaps) + 1 >= gaps.at_cut; });
+    return holds_for_most_rows(cuts, cut, rows,
+                               [&](const CrossedGaps& gaps) { return widest_other(gaps) + 1 >= gaps.at_cut; });
   }
 
   // The entries of a list may be worded alike, and then have their words under each other however long the list is. No
   // gap in them is as wide as the text is high, and several are about as wide as this one. A table has a wider gap, or
   // fewer; so have two columns of justified typewriter print.
-  bool parts_words_of_list(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const I2BOX& box) const {
+  static bool parts_words_of_list(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const RegionRows& rows) {
     constexpr int min_other_spaces = 3;
     float size = 0;  // a cut between words without tall letters knows a smaller one
     for (const RULE_LINE& other : cuts) size = std::max(size, other.text_value);
-    if (parts_long_entries(cut, box, size)) return true;
-    return holds_for_most_rows(cuts, cut, box, [size](const RowGaps& gaps) {
+    if (parts_long_entries(cut, rows, size)) return true;
+    return holds_for_most_rows(cuts, cut, rows, [size](const CrossedGaps& gaps) {
       const auto is_narrow = [&](CellSpan gap) { return gap.length() < size; };
       const auto is_alike = [&](CellSpan gap) { return gap.length() + 1 >= gaps.at_cut; };
-      return gaps.at_cut < size && std::ranges::all_of(gaps.others, is_narrow) &&
-             std::ranges::count_if(gaps.others, is_alike) >= min_other_spaces;
+      return gaps.at_cut < size && std::ranges::all_of(gaps.others(), is_narrow) &&
+             std::ranges::count_if(gaps.others(), is_alike) >= min_other_spaces;
     });
   }
 
   // The spaces between the words of a row, within the column that the cut runs through. None if the cut stands in a gap
   // wider than those.
-  std::vector<CellSpan> spaces_around(const RULE_LINE& cut, int row, const I2BOX& box, float widest) const {
-    const std::span cells = work_.row(row);
+  static std::vector<CellSpan> spaces_around(CellSpan band, const RowText& row, float widest) {
     std::vector<CellSpan> spaces;
     bool is_at_cut = false;
-    int last_text = -1;
-    for (int x = box.left; x < box.right; ++x) {
-      if (cells[x] != text_cell) continue;
-      const CellSpan gap{last_text + 1, x};
-      const bool is_first = last_text < 0;
-      last_text = x;
-      if (is_first || gap.length() < 2) continue;
+    for (const CellSpan gap : row.gaps) {
+      if (gap.length() < 2) continue;
       if (gap.length() <= widest) {
         spaces.push_back(gap);
-        is_at_cut |= parts(cut, row, gap);
+        is_at_cut |= overlap(band, gap);
       } else if (is_at_cut) {
         break;
       } else {
@@ -287,7 +297,7 @@ class ColumnCutter {
 
   // If each entry of such a list fills several lines, its words stand under those of the entry above, but not under
   // those of its own other lines. Then the space may be wider than the others. The rows of a table are all alike.
-  bool parts_long_entries(const RULE_LINE& cut, const I2BOX& box, float size) const {
+  static bool parts_long_entries(const RULE_LINE& cut, const RegionRows& region, float size) {
     constexpr int min_entries = 4;
     constexpr int max_entry_lines = 5;
     constexpr std::size_t min_spaces = 4;
@@ -295,7 +305,8 @@ class ColumnCutter {
     const CellSpan extent = cut_extent(cut);
     if (extent.length() < 2 * min_entries * size) return false;
     std::vector<std::vector<CellSpan>> rows;
-    for (int row = extent.start; row < extent.end; ++row) rows.push_back(spaces_around(cut, row, box, size + 1));
+    for (int row = extent.start; row < extent.end; ++row)
+      rows.push_back(spaces_around(cut_band(cut), region[row], size + 1));
     const auto has_words = [](const auto& spaces) { return spaces.size() >= min_spaces; };
     if (3 * std::ranges::count_if(rows, has_words) < extent.length()) return false;
 
@@ -326,16 +337,18 @@ class ColumnCutter {
   // Where text flows round a picture, the white beside the picture and a space in the line above or below it look like
   // one long gap. So does a space in the longest line of a few.
   void drop_word_gaps(RULE_LINE_LIST& cuts, const I2BOX& box) const {
+    if (cuts.empty()) return;
+    const RegionRows rows(work_, box);
     cuts.erase_if([&](const RULE_LINE& cut) {
-      if (parts_words_of_list(cuts, cut, box)) return true;
+      if (parts_words_of_list(cuts, cut, rows)) return true;
       const bool is_wide = cut.width >= cut.text_value;
       const int max_lines = is_wide ? max_lines_with_wide_space : max_lines_with_space;
       const double limit = max_lines * cells_per_line * cut.text_value;
       const double longest_river = max_lines_with_river * cells_per_line * cut.text_value;
-      const int rows = rows_between_text(cuts, cut_centre(cut), box, longest_river);
-      if (rows == 0 || rows > longest_river) return false;
+      const int length = rows_between_text(cuts, cut_centre(cut), rows, longest_river);
+      if (length == 0 || length > longest_river) return false;
       const bool is_space =
-          is_wide ? rows <= limit && is_river(cuts, cut, box) : rows <= limit || is_river(cuts, cut, box);
+          is_wide ? length <= limit && is_river(cuts, cut, rows) : length <= limit || is_river(cuts, cut, rows);
       return is_space && !goes_on_beyond_region(cut, box, longest_river);
     });
   }
