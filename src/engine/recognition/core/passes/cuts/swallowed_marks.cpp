@@ -81,6 +81,8 @@ void free_hyphens(const WORDGRP& word, WORD_CH& reading) {
     const auto is_hyphen = [&](int length) {
       return length >= min_length * x_height && length <= max_length * x_height;
     };
+    // Most letters have no room for even the shortest hyphen, which is quicker to tell.
+    if (!is_too_wide(word, letter, static_cast<int>(min_length * x_height))) continue;
     const Bars bars = bars_of(*letter.group);
     const bool before = i > 0 && !follows_hyphen && is_hyphen(bars.left);
     const bool after = i + 1 < pairs.size() && is_hyphen(bars.right);
