@@ -152,7 +152,8 @@ bool is_word_that_lost_tail(const WORD_CH& reading, const GRPNCH& letter) {
 // CSEL does not see how far a letter reaches down. To it a clear "v" may as well be a "y", and "Kalev" and "Kaley"
 // are both names.
 bool is_name_without_tail(const WORD_CH& reading, const GRPNCH& letter) {
-  return ChrUIsUpper(reading.string().front()) && lacks_tail(letter);
+  const std::u16string& text = reading.string();
+  return !text.empty() && ChrUIsUpper(text.front()) && lacks_tail(letter);
 }
 
 // Whether all classifiers see a letter that the reading has another one for, or cuts in two: "Flums" is no "Plums",
