@@ -48,6 +48,7 @@
 #include "host/page/preparation/small_marks.h"
 #include "host/page/preparation/straighten.h"
 #include "host/page/preparation/underlined_marks.h"
+#include "host/page/preparation/worn_type.h"
 
 namespace zelk {
 namespace {
@@ -222,42 +223,6 @@ class Preparation {
     return is_small && !has_grain(unflattened_, at_least_one(*height)) ? height : std::nullopt;
   }
 
-  // The hairlines, points and commas of small print are paler than its stems, and the usual threshold may cut them off.
-  // In a bold copy the gaps between the letters are darker than the paper, and only a dark threshold parts them.
-  // Blurred letters, too, stand alone more often at a dark one, but there they break, and commas lose their tails.
-  int threshold_of_small_print(int text_height) const {
-    // Found on 200 scans and screenshots. Clear print lies between the two.
-    constexpr double max_pale_share_of_bold_copies = 0.33;
-    constexpr double min_pale_share_of_blurred_print = 0.39;
-    constexpr int for_blurred_print = 182;
-    const double paleness = pale_share(page_);
-    int clearest = ink_threshold;
-    double highest = 0;
-    const auto try_threshold = [&](int threshold, double min_gain) {
-      const CImage ink = ImageCutThreshold(page_, threshold);
-      std::vector<tagRECT> letters = letter_boxes(mark_boxes(Components(ink), enlargement_));
-      std::erase_if(letters, [&](const tagRECT& letter) { return 2 * letter.height() < text_height; });
-      const double least = min_gain * highest;
-      const double value = legibility(ink, letters, options_.languages, {.least = least});
-      if (value <= least) return;
-      highest = value;
-      clearest = threshold;
-    };
-    try_threshold(ink_threshold, 1);
-    if (paleness >= min_pale_share_of_blurred_print) {
-      // In a table of figures, each "$" may fill and pass for a 5.
-      try_threshold(for_blurred_print, 1);
-      return clearest;
-    }
-    // With less to gain, the comma of "9,890" would run into the figures.
-    try_threshold(169, 1.08);
-    if (paleness < max_pale_share_of_bold_copies) {
-      try_threshold(143, 1.03);
-      try_threshold(117, 1.16);
-    }
-    return clearest;
-  }
-
   // Answers the height of the text from now on.
   int enlarge_small_print(double height) {
     const ImageSize size = size_now();
@@ -276,7 +241,7 @@ class Preparation {
       guess = enlarge_small_print(*height);
       if (enlargement_ < 1) raw = page_;  // a very long page has to be reduced
       clean(guess);
-      threshold_ = threshold_of_small_print(guess);
+      look_.threshold = threshold_of_small_print(page_, guess, enlargement_, options_.languages);
       find_ink();
     }
     const bool is_half_clean = is_grey() && mend_worn_type(guess);
@@ -324,97 +289,35 @@ class Preparation {
   // For pale strokes. False if the page has none, or is thresholded by other measures already.
   bool lighten_threshold(int text_height) {
     // The dots of a printer have just been thickened as far as they may be.
-    if (bilevel_input_ || dot_matrix_ || edges_ != Edges::sharp || enlargement_ > 1) return false;
-    const int before = std::exchange(threshold_, std::max(threshold_, threshold_for(page_, text_height)));
-    if (threshold_ == before) return false;
+    if (bilevel_input_ || dot_matrix_ || look_.edges != Edges::sharp || enlargement_ > 1) return false;
+    const int before = std::exchange(look_.threshold, std::max(look_.threshold, threshold_for(page_, text_height)));
+    if (look_.threshold == before) return false;
     find_ink();
     return true;
   }
 
-  // Small print is judged at the size at which it will be read.
-  static CImage at_reading_size(CImage flattened, int text_height) {
-    constexpr double max_enlargement = 3;
-    const double factor = std::min(static_cast<double>(usual_text_height) / text_height, max_enlargement);
-    if (factor <= 1.25) return flattened;
-    return scale_smoothly(flattened,
-                          {at_least_one(factor * flattened.width()), at_least_one(factor * flattened.height())});
-  }
-
-  struct Trial {
-    double legibility;
-    double marks;  // how many
-  };
-
-  Trial trial_at(const CImage& flattened, int threshold, const LegibilityLimits& limits) const {
-    const CImage ink = ImageCutThreshold(flattened, threshold);
-    const std::vector<tagRECT> marks = mark_boxes(Components(ink));
-    return {legibility(ink, marks, options_.languages, limits), static_cast<double>(marks.size())};
-  }
-
-  // A fabric ribbon leaves its weave in each letter, and thin paper its grain around it. Sharpened, such letters break
-  // up, fill or drown in specks, or pass for the dots of a printer. Faded ones fall to pieces at the usual threshold.
-  // Other pages are best as they are, so a remedy is kept only where far more of the marks look like characters under
-  // it. In a blurred photograph it parts letters that run together, and then breaks them: there are more marks than
-  // before, where worn type has fewer. True if the page can be measured now, but must still be cleaned for its height.
+  // True if the page can be measured now, but must still be cleaned for its height.
   bool mend_worn_type(int guess) {
-    struct Remedy {
-      Edges edges;
-      int threshold;
-      double min_gain;
-    };
-    // A lighter threshold gains up to 3.6 on receipts, whose own search for it (pale_strokes.h) does better.
-    constexpr Remedy from_the_mildest[] = {
-        {Edges::sharp, 180, 4}, {Edges::plain, ink_threshold, 1.8}, {Edges::soft, 143, 1.8}, {Edges::soft, 117, 1.8}};
-    constexpr double min_further_gain = 1.2;
-    // Of the marks under the remedy. Typescripts had at least 1.05 times as many before, and photographs 0.74 at most.
-    constexpr double min_marks_before = 0.9;
-    constexpr double legibility_of_clear_print = 50;  // for each mark
-    // The pieces of broken letters pass for small marks. Copied forms mostly have less, and clear lists of prices more.
-    constexpr double legibility_of_whole_letters = 44;
     const std::vector<tagRECT> marks = mark_boxes(*ink_);
     const int height = at_least_one(measured_text_height().value_or(guess));
-    const double enough = legibility_of_clear_print * static_cast<double>(marks.size());
-    if (are_alike(guess, height)) {
-      const double least = enlargement_ > 1 ? 0 : enough;
-      const double as_drafted = legibility(draft_, marks, options_.languages, {.least = least, .enough = enough});
-      if (as_drafted > enough) return false;
+    const bool well_guessed = are_alike(guess, height);
+    if (well_guessed && enlargement_ > 1) {
       // Print without any grain needs no remedy, and its threshold has just been chosen.
-      if (enlargement_ > 1) {
-        is_worn_ = as_drafted > 0;  // else the page has too few letters to tell
-        is_broken_ = is_worn_ && as_drafted < legibility_of_whole_letters * static_cast<double>(marks.size());
-        return false;
-      }
+      wear_ = wear_of_small_print(draft_, marks, options_.languages);
+      return false;
     }
-    const CImage plain = flatten(unflattened_, height, Edges::plain, Print::letters_alone);
-    const auto shown_with = [&](Edges edges) { return at_reading_size(with_edges(plain, height, edges), height); };
-    Edges edges = Edges::sharp;
-    CImage flattened = shown_with(edges);
-    const auto [as_it_is, marks_before] = trial_at(flattened, threshold_, {.enough = enough});
-    if (as_it_is == 0 || as_it_is > enough) return false;
-    is_worn_ = true;
-    double best = as_it_is;
-    const Remedy* chosen = nullptr;
-    for (const Remedy& remedy : from_the_mildest) {
-      if (remedy.edges != edges) {
-        edges = remedy.edges;
-        flattened.Free();  // the page may be large, and one such copy is enough
-        flattened = shown_with(edges);
-      }
-      const double least = std::max(remedy.min_gain * as_it_is, min_further_gain * best);
-      const auto [value, marks_left] = trial_at(flattened, remedy.threshold, {.least = least});
-      if (value < least || marks_before < min_marks_before * marks_left) continue;
-      best = value;
-      chosen = &remedy;
-    }
-    if (!chosen) return false;
-    edges_ = chosen->edges;
-    threshold_ = chosen->threshold;
-    if (are_alike(guess, height)) {
+    if (well_guessed && is_clear_print(draft_, marks, options_.languages)) return false;
+    const std::optional<PrintLook> best =
+        best_look_of_worn_type(unflattened_, height, marks.size(), look_, options_.languages);
+    if (!best) return false;
+    wear_ = Wear::some;
+    if (*best == std::exchange(look_, *best)) return false;
+    if (well_guessed) {
       page_ = std::move(unflattened_);
       clean(height);
       return false;
     }
-    page_ = flatten(unflattened_, height, edges_);
+    page_ = flatten(unflattened_, height, look_.edges);
     find_ink();
     return true;
   }
@@ -447,7 +350,7 @@ class Preparation {
     if (is_grey()) {
       settle_large_shapes(page_, text_height);
       const Print print = enlargement_ > 1 ? Print::enlarged : Print::as_given;
-      unflattened_ = std::exchange(page_, flatten(page_, text_height, edges_, print));
+      unflattened_ = std::exchange(page_, flatten(page_, text_height, look_.edges, print));
     }
     find_ink();
     const CleaningStep drawings{text_height};
@@ -456,7 +359,9 @@ class Preparation {
     tidy(drawings, free_letters_from_thin_lines, *ink_, text_height);
   }
 
-  CImage thresholded() const { return ImageCutThreshold(page_, bilevel_input_ ? resampled_ink_threshold : threshold_); }
+  CImage thresholded() const {
+    return ImageCutThreshold(page_, bilevel_input_ ? resampled_ink_threshold : look_.threshold);
+  }
 
   void find_ink() {
     draft_ = is_grey() ? thresholded() : page_;
@@ -540,9 +445,10 @@ class Preparation {
 
   PreparedPage finish(const PageScale& scale, double paper_dpi, double slope) {
     PreparedPage result;
-    if (is_grey() && !dot_matrix_ && edges_ != Edges::sharp) darken_pale_letters(page_, threshold_);
+    if (is_grey() && !dot_matrix_ && look_.edges != Edges::sharp) darken_pale_letters(page_, look_.threshold);
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
-    if (enlargement_ > 1 && !is_broken_ && is_grey()) complete_small_marks(result.bilevel, page_, threshold_);
+    if (enlargement_ > 1 && wear_ != Wear::broken && is_grey())
+      complete_small_marks(result.bilevel, page_, look_.threshold);
     const CleaningStep last{usual_text_height};
     guarded(result.bilevel, last, free_letters_from_thick_frames);
     guarded(result.bilevel, last, wipe_pen_strokes_in_text);
@@ -562,7 +468,7 @@ class Preparation {
     result.dot_matrix = dot_matrix_;
     result.small_print = enlargement_ > 1;
     // A newspaper's column or the screen of a telephone is as narrow, but its letters are clear.
-    result.receipt = is_worn_ && is_strip(result.bilevel.size());
+    result.receipt = wear_ != Wear::none && is_strip(result.bilevel.size());
     result.to_input = from_input_.inverse();
     result.input_size = input_size_;
     result.input_resolution = {at_least_one(paper_dpi * input_size_.width / square_size_.width),
@@ -582,10 +488,8 @@ class Preparation {
   PageTransform from_input_;
   double enlargement_ = 1;  // of small print, before anything else
   bool dot_matrix_ = false;
-  bool is_worn_ = false;    // many of its letters look like no character
-  bool is_broken_ = false;  // many of the letters of its small print are in pieces
-  int threshold_ = ink_threshold;
-  Edges edges_ = Edges::sharp;
+  Wear wear_ = Wear::none;
+  PrintLook look_;
 
   CImage draft_;                   // bilevel
   CImage unflattened_;             // the draft in grey, with its ground
