@@ -93,23 +93,25 @@ std::map<int, LargeShape> large_shapes_among(const Components& shapes, int text_
 
 }  // namespace
 
-void settle_large_shapes(CImage& grey, int text_height) {
-  const int white = page_white(grey);
-  const Components shapes(ImageCutThreshold(grey, static_cast<int>(palest_letter * white)));
+void settle_large_shapes(EditedPage page, int text_height) {
+  const int white = page_white(page);
+  const Components shapes(ImageCutThreshold(page, static_cast<int>(palest_letter * white)));
   std::map<int, LargeShape> found = large_shapes_among(shapes, text_height);
-  const auto for_each_pixel = [&](auto visit) {
+  const auto for_each_run = [&](auto visit) {
     if (found.empty()) return;
     shapes.for_each_run([&](int number, int y, const PixelRun& run) {
       const auto shape = found.find(number);
-      if (shape == found.end()) return;
-      for (int x = run.start; x < run.end; ++x) visit(shape->second, grey.row(y)[x]);
+      if (shape != found.end()) visit(shape->second, y, run);
     });
   };
-  for_each_pixel([](LargeShape& shape, std::uint8_t pixel) { ++shape.levels[pixel]; });
+  for_each_run([&](LargeShape& shape, int y, const PixelRun& run) {
+    for (int x = run.start; x < run.end; ++x) ++shape.levels[page->row(y)[x]];
+  });
   for (auto& [number, shape] : found) shape.shade = level_fractile(shape.levels, 0.5);
   std::erase_if(found, [&](const auto& shape) { return !shape.second.is_of_one_shade(white); });
-  for_each_pixel([&](const LargeShape& shape, std::uint8_t& pixel) {
-    pixel = static_cast<std::uint8_t>(shape.settled(pixel, white));
+  for_each_run([&](const LargeShape& shape, int y, const PixelRun& run) {
+    std::uint8_t* row = page.change().row(y);
+    for (int x = run.start; x < run.end; ++x) row[x] = static_cast<std::uint8_t>(shape.settled(row[x], white));
   });
 }
 

@@ -165,10 +165,10 @@ void wipe_lines_round(const tagRECT& box, CImage& page) {
 
 }  // namespace
 
-std::vector<LetterBoxes> wipe_letter_boxes(CImage& page) {
+std::vector<LetterBoxes> wipe_letter_boxes(EditedPage page) {
   std::vector<LetterBoxes> rows = BoxFinder(page).rows();
   for (const LetterBoxes& row : rows) {
-    for (const tagRECT& box : row) wipe_lines_round(box, page);
+    for (const tagRECT& box : row) wipe_lines_round(box, page.change());
   }
   return rows;
 }

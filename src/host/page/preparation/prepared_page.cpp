@@ -125,8 +125,11 @@ class Preparation {
 
     const ImageSize size = size_now();
     note_pictures(at_least_one(text_height.value_or(guess_text_height(size, options_.dpi))));
-    if (text_height) wipe_specks_over_letters(page_, *ink_, *text_height);
-    if (!is_grey() && text_height) bridge_broken_hairlines(page_, *ink_, *text_height);
+    if (text_height) {
+      const CleaningStep letters{at_least_one(*text_height)};
+      guarded(page_, letters, wipe_specks_over_letters, *ink_, *text_height);
+      if (!is_grey()) guarded(page_, letters, bridge_broken_hairlines, *ink_, *text_height);
+    }
 
     const int tagged_dpi = std::max(input_resolution_.x, input_resolution_.y);
     ScaleEvidence evidence{size,         bilevel_input_, tagged_dpi,
@@ -348,7 +351,7 @@ class Preparation {
     guarded(page_, grounds, lighten_dark_panels, text_height);
     guarded(page_, grounds, wipe_hatching, text_height);
     if (is_grey()) {
-      settle_large_shapes(page_, text_height);
+      guarded(page_, grounds, settle_large_shapes, text_height);
       const Print print = enlargement_ > 1 ? Print::enlarged : Print::as_given;
       unflattened_ = std::exchange(page_, flatten(page_, text_height, look_.edges, print));
     }
@@ -452,7 +455,7 @@ class Preparation {
     const CleaningStep last{usual_text_height};
     guarded(result.bilevel, last, free_letters_from_thick_frames);
     guarded(result.bilevel, last, wipe_pen_strokes_in_text);
-    result.letter_boxes = wipe_letter_boxes(result.bilevel);
+    guarded(result.bilevel, last, [&](EditedPage page) { result.letter_boxes = wipe_letter_boxes(page); });
     if (!pictures_.areas.empty()) {
       result.noise_map = noise_map_of(pictures_, draft_to_input_.then(from_input_), result.bilevel.size());
       guarded(result.bilevel, last, melt_pictures, result.noise_map);

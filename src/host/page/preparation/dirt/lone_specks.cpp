@@ -87,7 +87,7 @@ std::optional<std::int64_t> usual_dot_area(const MarksByLetter& marks, const Com
 
 }  // namespace
 
-void wipe_specks_over_letters(CImage& page, const Components& ink, double text_height) {
+void wipe_specks_over_letters(EditedPage page, const Components& ink, double text_height) {
   const MarksByLetter marks = marks_over_small_letters(ink, text_height);
   const std::optional<std::int64_t> dot_area = usual_dot_area(marks, ink);
   if (!dot_area) return;
@@ -95,7 +95,7 @@ void wipe_specks_over_letters(CImage& page, const Components& ink, double text_h
     const Component& mark = ink[above.front()];
     if (above.size() == 1 && is_one_broad_letter(ink[letter].box) && mark.area <= max_dirt * *dot_area &&
         !is_stem_with_serifs(mark.box, letter, ink)) {
-      page.FillRect(&mark.box, page.bits_per_pixel() == 1 ? 0 : 255);
+      page.wipe(mark.box);
     }
   }
 }

@@ -30,7 +30,7 @@ std::vector<bool> which_stand_in_words(const Components& ink) {
 
 class Bridging {
  public:
-  Bridging(CImage& page, const Components& ink, double text_height)
+  Bridging(EditedPage page, const Components& ink, double text_height)
       : page_(page), ink_(ink), text_height_(text_height) {}
 
   void run() {
@@ -62,17 +62,17 @@ class Bridging {
   void bridge_from(int upper, int y, const PixelRun& run) {
     for (int row = y + 2; row <= y + 1 + longest_bridge_; ++row) {
       for (int x = run.start - 1; x <= run.end; ++x) {
-        const int lower = page_.GetPixel(x, row) == 1 ? ink_.at(x, row) : -1;
+        const int lower = page_->GetPixel(x, row) == 1 ? ink_.at(x, row) : -1;
         if (lower < 0 || lower == upper || !are_halves(ink_[upper].box, ink_[lower].box)) continue;
         if (are_equal_bars(ink_[upper].box, ink_[lower].box)) continue;
         if (in_word_[upper] && in_word_[lower]) continue;  // whole letters of small print, in two close lines
         const tagRECT bridge{x, y + 1, x + bridge_width, row};
-        if (bridged_.emplace(upper, lower).second) page_.FillRect(&bridge, 1);
+        if (bridged_.emplace(upper, lower).second) page_.change().FillRect(&bridge, 1);
       }
     }
   }
 
-  CImage& page_;
+  EditedPage page_;
   const Components& ink_;  // as it was before any repair
   const std::vector<bool> in_word_ = which_stand_in_words(ink_);
   const double text_height_;
@@ -85,7 +85,7 @@ class Bridging {
 
 }  // namespace
 
-void bridge_broken_hairlines(CImage& page, const Components& ink, double text_height) {
+void bridge_broken_hairlines(EditedPage page, const Components& ink, double text_height) {
   Bridging(page, ink, text_height).run();
 }
 
