@@ -65,13 +65,6 @@ std::vector<tagRECT> those_side_by_side(const std::vector<tagRECT>& marks) {
   return found;
 }
 
-// A bar looks like an l, a rule like a dash, and the cell of a code or the dot of a pattern like a full stop.
-bool may_be_drawing(const tagRECT& mark, const CImage& ink) {
-  constexpr int lowest_letter = 6;
-  return mark.height() < lowest_letter || 4 * mark.width() < mark.height() || 2 * mark.height() < mark.width() ||
-         4 * std::int64_t{ImageHistogram(ink, &mark)[1]} > 3 * mark.area();
-}
-
 bool are_same_letter(const tagRECT& letter, const tagRECT& other) {
   const tagRECT both = letter & other;
   return !both.is_empty() && 10 * both.area() >= 7 * std::max(letter.area(), other.area());

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "host/base/median.h"
+#include "host/image/image_ops.h"
 #include "host/image/text_measures.h"
 #include "host/pcc/codes.h"
 #include "host/pcc/pcc.h"
@@ -15,6 +16,7 @@ namespace zelk {
 namespace {
 
 constexpr int no_character = 127;  // worse than any score
+constexpr int surely_known = 39;   // right 99 times in 100
 
 CImage cut_out(const CImage& ink, const tagRECT& box, IMG_ROTATE turn) {
   CImage glyph;
@@ -28,6 +30,10 @@ int distance_from_character(const CImage& glyph) {
   const PccAnswer* answer = _pcc_classify_bitmap1(0);
   if (!answer || _pcc_int_2_U(answer->candidates[0]) == u'\0') return no_character;
   return pcc_score(answer->candidates[0]);
+}
+
+bool is_known_letter(const CImage& ink, const tagRECT& box) {
+  return distance_from_character(cut_out(ink, box, IMG_ROTATE::none)) <= surely_known;
 }
 
 bool open_classifier(const LanguageSet& languages) {
@@ -124,20 +130,39 @@ double legibility(const CImage& ink, std::span<const tagRECT> marks, const Langu
   return legibility_for(highest) < limits.least ? 0 : legibility_for(lowest);
 }
 
+bool may_be_drawing(const tagRECT& mark, const CImage& ink) {
+  constexpr int lowest_letter = 6;
+  return mark.height() < lowest_letter || 4 * mark.width() < mark.height() || 2 * mark.height() < mark.width() ||
+         4 * std::int64_t{ImageHistogram(ink, &mark)[1]} > 3 * mark.area();
+}
+
 std::vector<bool> are_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages) {
-  constexpr int surely_known = 39;  // right 99 times in 100
   std::vector<bool> known(boxes.size());
   if (boxes.empty()) return known;
   const EngineLock lock = lock_engine();
   if (!lock || !open_classifier(languages)) return known;
-  const auto is_known = [&](const tagRECT& box) {
-    return distance_from_character(cut_out(ink, box, IMG_ROTATE::none)) <= surely_known;
-  };
+  const auto is_known = [&](const tagRECT& box) { return is_known_letter(ink, box); };
   // A picture may have thousands of marks, but few of them stand in rows.
   if (std::ranges::any_of(letter_boxes(boxes), is_known))
     std::transform(boxes.begin(), boxes.end(), known.begin(), is_known);
   _pcc_page_end();
   return known;
+}
+
+double share_of_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages) {
+  constexpr std::size_t max_letters = 100;
+  if (boxes.empty()) return 0;
+  const EngineLock lock = lock_engine();
+  if (!lock || !open_classifier(languages)) return 0;
+  const std::size_t step = boxes.size() / max_letters + 1;
+  int seen = 0;
+  int known = 0;
+  for (std::size_t i = 0; i < boxes.size(); i += step) {
+    ++seen;
+    known += is_known_letter(ink, boxes[i]);
+  }
+  _pcc_page_end();
+  return static_cast<double>(known) / seen;
 }
 
 }  // namespace zelk

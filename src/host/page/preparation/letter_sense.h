@@ -30,9 +30,16 @@ struct LegibilityLimits {
 double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages,
                   const LegibilityLimits& limits);
 
+// A bar looks like an l, a rule like a dash, and the cell of a code or the dot of a pattern like a full stop.
+bool may_be_drawing(const tagRECT& mark, const CImage& ink);
+
 // For each box, whether the ink in it is surely a character. Worn or touching letters are not, and a bar looks like an
 // "l", so only compare how many are known before and after a change, or here and elsewhere. Without trained data, none
 // is, nor where none of those that stand in rows is. The boxes must lie on the page.
 std::vector<bool> are_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages);
+
+// The share of the boxes in which there is surely a character, wherever they stand, by a sample of them. 0 without
+// trained data.
+double share_of_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages);
 
 }  // namespace zelk

@@ -47,6 +47,7 @@
 #include "host/page/preparation/rules/worn_rules.h"
 #include "host/page/preparation/small_marks.h"
 #include "host/page/preparation/straighten.h"
+#include "host/page/preparation/text_height.h"
 #include "host/page/preparation/underlined_marks.h"
 #include "host/page/preparation/worn_type.h"
 
@@ -173,25 +174,13 @@ class Preparation {
     if (is_light_on_dark(page_)) page_.InvertRect();
   }
 
-  std::optional<double> text_height_of(std::vector<tagRECT> marks) const {
-    // As they were given, the dashes of a rule are too low to be letters. Enlarged, they would outnumber them.
-    constexpr double lowest_letter = 3;
-    if (enlargement_ > 1)
-      std::erase_if(marks, [&](const tagRECT& mark) { return mark.height() < lowest_letter * enlargement_; });
-    if (const std::optional<double> of_body = body_text_height(marks)) return of_body;
-    if (const std::optional<double> of_crop = crop_text_height(marks, size_now())) return of_crop;
-    // A scanner knows its scale better than a page number or some dust can tell, and large letters need no help.
-    if (is_scanner_dpi(input_resolution_.x)) return std::nullopt;
-    const std::optional<double> alone = lone_text_height(marks, size_now());
-    return alone && *alone < usual_text_height * enlargement_ ? alone : std::nullopt;
-  }
-
   // The size, slope and sense of a photographed sheet would be lost among the marks of the desk round it.
   const std::vector<tagRECT>& marks_to_measure() {
     if (!marks_) {
       const std::optional<Components> letters = without_underlines(draft_, *ink_);
       marks_ = without_marks_of_pictures(mark_boxes(letters ? *letters : *ink_, enlargement_), unflattened_);
-      text_height_ = text_height_of(*marks_);
+      text_height_ =
+          text_height_of(draft_, *marks_, {enlargement_, is_scanner_dpi(input_resolution_.x)}, options_.languages);
     }
     return *marks_;
   }
