@@ -54,6 +54,14 @@ bool holds_label(const Components& light) {
   return std::ranges::any_of(light, is_label);
 }
 
+// The inside of a light frame, and the space between the lines of music, are dark shapes in a row, but no letters. The
+// margins between photographs, on which dark letters may stand, are broader than such lines.
+bool is_frame(const Component& shape) {
+  constexpr double max_density = 0.2;
+  constexpr double broadest_line = 5;
+  return shape.density() < max_density && shape.stroke_width() <= broadest_line;
+}
+
 // A dark slide that was printed on white paper has dark text in its margins, and is better taken for a panel.
 bool reaches_the_edges(const CImage& dark) {
   const int width = dark.width();
@@ -84,10 +92,12 @@ bool has_light_text(const CImage& dark, const CImage& darker, bool is_bare) {
   negative.InvertRect();
   const Components light(negative);
   const int light_letters = letters_in_words(marks_off_sheets(light, dark.size()));
+  CImage without_frames = dark;
+  light.paint(without_frames, true, is_frame);
   const auto outnumber = [&](const CImage& ink) {
     return light_letters >= light_letters_per_dark_one * letters_in_words(mark_boxes(Components(ink)));
   };
-  if (!outnumber(dark) || !outnumber(darker)) return false;
+  if (!outnumber(without_frames) || !outnumber(darker)) return false;
   if (light_letters >= min_light_letters) return true;
   if (holds_label(light)) return false;
   if (is_bare && light_letters > 0) return true;

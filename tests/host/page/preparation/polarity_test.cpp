@@ -38,6 +38,21 @@ TEST(Polarity, ALoneLightWordMakesANegative) {
   }
 }
 
+TEST(Polarity, TheInsidesOfLightFramesAreNoDarkLetters) {
+  CImage page({1600, 1200}, {}, 8);
+  page.FillRect(nullptr, 20);
+  test::draw_mock_text(page, {100, 100, 500, 150}, {.height = 16, .ink = 230});
+  for (int top = 300; top < 600; top += 90) {
+    for (int left = 100; left < 1400; left += 140) {
+      const tagRECT frame{left, top, left + 120, top + 60};
+      const tagRECT inside = frame.grown(-2, -2);
+      page.FillRect(&frame, 230);
+      page.FillRect(&inside, 20);
+    }
+  }
+  EXPECT_TRUE(is_light_on_dark(page));
+}
+
 TEST(Polarity, GlintsRoundADarkFigureMakeNoNegative) {
   CImage page({1600, 1200}, {}, 8);
   page.FillRect(nullptr, 110);
