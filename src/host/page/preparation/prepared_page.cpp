@@ -41,6 +41,7 @@
 #include "host/page/preparation/rules/broken_grids.h"
 #include "host/page/preparation/rules/creases.h"
 #include "host/page/preparation/rules/hairlines.h"
+#include "host/page/preparation/rules/lines_on_text.h"
 #include "host/page/preparation/rules/straight_grids.h"
 #include "host/page/preparation/rules/thick_frames.h"
 #include "host/page/preparation/rules/thin_lines.h"
@@ -228,6 +229,12 @@ class Preparation {
     CImage raw = page_;
     int guess = guess_text_height(size_now(), options_.dpi);
     clean(guess);
+    const int first_height = at_least_one(measured_text_height().value_or(guess));
+    if (is_grey() && !bilevel_input_ &&
+        guarded(raw, {first_height, TextGround::tinted}, part_text_from_lines, first_height)) {
+      page_ = raw;
+      clean(guess);
+    }
     if (const std::optional<double> height = height_of_small_print()) {
       page_ = raw;
       guess = enlarge_small_print(*height);
