@@ -40,6 +40,7 @@
 #include "host/page/preparation/postal_codes.h"
 #include "host/page/preparation/rules/broken_grids.h"
 #include "host/page/preparation/rules/creases.h"
+#include "host/page/preparation/rules/dotted_grids.h"
 #include "host/page/preparation/rules/hairlines.h"
 #include "host/page/preparation/rules/lines_on_text.h"
 #include "host/page/preparation/rules/straight_grids.h"
@@ -224,14 +225,22 @@ class Preparation {
     return at_least_one(height * enlargement_);
   }
 
+  // They are thin and regular only at the size at which they were drawn. False if none had to be mended.
+  bool mend_lines_of_screen(CImage& screen, int text_height) const {
+    constexpr int highest_text = 20;
+    if (!is_grey() || bilevel_input_ || text_height > highest_text || has_grain(unflattened_, text_height))
+      return false;
+    const CleaningStep lines{text_height, TextGround::tinted};
+    const bool has_grid = guarded(screen, lines, close_dotted_grids, text_height);
+    return guarded(screen, lines, part_text_from_lines, text_height) || has_grid;
+  }
+
   // Cleaning needs the size of the text, which can be measured only on a cleaned page; so a guess comes first.
   void make_draft() {
     CImage raw = page_;
     int guess = guess_text_height(size_now(), options_.dpi);
     clean(guess);
-    const int first_height = at_least_one(measured_text_height().value_or(guess));
-    if (is_grey() && !bilevel_input_ &&
-        guarded(raw, {first_height, TextGround::tinted}, part_text_from_lines, first_height)) {
+    if (mend_lines_of_screen(raw, at_least_one(measured_text_height().value_or(guess)))) {
       page_ = raw;
       clean(guess);
     }

@@ -15,7 +15,6 @@
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
-#include "host/page/preparation/flatten.h"
 
 namespace zelk {
 namespace {
@@ -283,9 +282,7 @@ class LinesOnText {
 
 bool part_text_from_lines(EditedPage page, int text_height) {
   constexpr int lowest_print = 5;
-  constexpr int highest_small_print = 20;  // larger letters are parted from their lines by the layout
-  return text_height >= lowest_print && text_height <= highest_small_print && !has_grain(page, text_height) &&
-         LinesOnText(page, text_height).part_text();
+  return text_height >= lowest_print && LinesOnText(page, text_height).part_text();
 }
 
 }  // namespace zelk
