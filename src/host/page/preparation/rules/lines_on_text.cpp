@@ -8,7 +8,6 @@
 #include <cstdlib>
 #include <span>
 #include <tuple>
-#include <utility>
 #include <vector>
 
 #include "host/base/median.h"
@@ -31,14 +30,15 @@ constexpr double widest_space = 1.2;         // between words
 constexpr double stroke_reach = 0.2;         // from stroke to stroke of a word
 constexpr double reach_above = 0.45;         // of an underline, up into the letters
 constexpr double reach_below = 0.3;          // of a line that strikes them out, down into them
+constexpr double highest_comma = 0.4;        // above an underline
 constexpr double least_way = 0.1;            // of an underline that is moved
 constexpr double farthest_way = 0.6;
 
 // Of the length of a line.
 constexpr double min_text = 0.7;
 constexpr double max_text_below_underline = 0.6;
-constexpr double max_standing = 0.14;  // what more letters stand on is the row of their own feet
-constexpr double max_crossing = 0.6;
+constexpr double max_standing = 0.14;         // what more letters stand on is the row of their own feet
+constexpr double max_crossing = 0.6;          // a dark panel is dark on both sides all along
 constexpr double min_crossing_strike = 0.12;  // a rule between two rows of text has less
 constexpr double min_even = 0.95;
 
@@ -222,38 +222,45 @@ class LinesOnText {
   void wipe(const Line& line, bool is_strike) {
     CImage& page = page_.change();
     const auto& [left, top, right, bottom] = line.box;
-    const Columns bars = is_strike ? bars_within(line) : Columns(line.box.width());
+    const Columns hidden = hidden_ink(line, is_strike);
     const std::uint8_t* above = page.row(top - 1);
     const std::uint8_t* below = page.row(bottom);
     for (int x = left; x < right; ++x) {
-      if (!(line.inked[x - left] || line.is_dashed) || bars[x - left]) continue;
-      const int through =
+      if (!(line.inked[x - left] || line.is_dashed) || (is_strike && hidden[x - left])) continue;
+      const int passing =
           std::min(std::max<int>(above[x], darkest_near(below, x)), std::max<int>(below[x], darkest_near(above, x)));
-      for (int y = top; y < bottom; ++y) page.row(y)[x] = std::max(page.row(y)[x], static_cast<std::uint8_t>(through));
+      const auto level = static_cast<std::uint8_t>(hidden[x - left] ? above[x] : passing);
+      for (int y = top; y < bottom; ++y) page.row(y)[x] = std::max(page.row(y)[x], level);
     }
     for (const tagRECT& piece : line.pieces) ink_.FillRect(&piece, 0);
   }
 
-  // No stroke of a letter ends in the air: where one of two that meet above the line goes no further, the line hides
-  // the bar between them. Without it, a 4 would be a 1.
-  Columns bars_within(const Line& line) const {
+  // Which columns of the line are ink of the letters, too. Without its tail a comma would be a full stop. And no stroke
+  // ends in the air: where one of two that meet above a strike goes no further, the bar between them lies in it. A 4
+  // would be a 1 without that.
+  Columns hidden_ink(const Line& line, bool is_strike) const {
     const tagRECT& box = line.box;
-    Columns bars(box.width());
     const tagRECT above{box.left, box.top - heights(1), box.right, box.top};
     const Components shapes(letters_, true, &above);
-    const std::vector<PixelRun> strokes = GetRuns(letters_, above.bottom - 1, above.left, above.right);
+    const auto shape_of = [&](const PixelRun& stroke) { return shapes.at(stroke.start, box.top - 1); };
     const auto goes_on_below = [&](const PixelRun& stroke) {
       return has_ink(letters_, box.bottom, stroke.start - 1, stroke.end + 1);
     };
-    for (std::size_t i = 1; i < strokes.size(); ++i) {
-      const PixelRun& stroke = strokes[i - 1];
-      const PixelRun& next = strokes[i];
-      if (shapes.at(stroke.start, box.top - 1) == shapes.at(next.start, box.top - 1) &&
-          goes_on_below(stroke) != goes_on_below(next)) {
-        std::fill(bars.begin() + stroke.start - box.left, bars.begin() + next.end - box.left, true);
+    Columns hidden(box.width());
+    const auto hide = [&](int start, int end) {
+      std::fill(hidden.begin() + start - box.left, hidden.begin() + end - box.left, true);
+    };
+    PixelRun last;
+    for (const PixelRun& stroke : GetRuns(letters_, box.top - 1, box.left, box.right)) {
+      if (!is_strike) {
+        if (shapes[shape_of(stroke)].box.height() <= heights(highest_comma)) hide(stroke.start, stroke.end);
+      } else if (last.length() > 0 && shape_of(last) == shape_of(stroke) &&
+                 goes_on_below(last) != goes_on_below(stroke)) {
+        hide(last.start, stroke.end);
       }
+      last = stroke;
     }
-    return bars;
+    return hidden;
   }
 
   // Where the next line of text leaves no room, the underline is lost.
