@@ -91,7 +91,7 @@ class StripeSearch {
   void mark_striped_cells() {
     constexpr float least_slope = 20;  // levels per pixel, on average
     constexpr float least_sum = least_slope * least_slope * patch_side * patch_side;
-    constexpr float min_accord = 0.8F;
+    constexpr float min_accord = 0.7F;  // of a low code, the ends of the bars take up to 0.25 away
     around_.resize(cells_.size());
     striped_.resize(cells_.size());
     for (int row = 1; row + 1 < rows_; ++row) {
@@ -153,13 +153,22 @@ class StripeSearch {
     stripes.doubtful_end = 2 * patch_side;
     stripes.dx = std::cos(sum.direction());
     stripes.dy = std::sin(sum.direction());
+    double moment = 0;
+    double square_moment = 0;
     for (const int cell : patch) {
       const double x = (cell % columns_ + 0.5) * patch_side;
       const double y = (cell / columns_ + 0.5) * patch_side;
+      const double along = y * stripes.dx - x * stripes.dy;
       stripes.across.take_in(x * stripes.dx + y * stripes.dy, patch_side / 2.0);
-      stripes.along.take_in(y * stripes.dx - x * stripes.dy, patch_side / 2.0);
+      stripes.along.take_in(along, patch_side / 2.0);
+      moment += cells_[cell].sum() * along;
+      square_moment += cells_[cell].sum() * along * along;
     }
-    stripes.length = static_cast<double>(patch.size()) * patch_side * patch_side / stripes.across.length();
+    // The outer cells may hold but the tips of the stripes, so all count by their slopes. What is spread evenly over a
+    // length has a twelfth of its square for a variance.
+    stripes.middle = moment / sum.sum();
+    const double variance = square_moment / sum.sum() - stripes.middle * stripes.middle;
+    stripes.length = std::sqrt(12 * variance + patch_side * patch_side);
     return stripes;
   }
 
@@ -174,8 +183,8 @@ class StripeSearch {
 
 Stripes Stripes::scaled(int factor) const {
   Stripes result = *this;
-  for (double* length : {&result.across.from, &result.across.to, &result.along.from, &result.along.to, &result.length,
-                         &result.doubtful_end})
+  for (double* length : {&result.across.from, &result.across.to, &result.along.from, &result.along.to, &result.middle,
+                         &result.length, &result.doubtful_end})
     *length *= factor;
   return result;
 }

@@ -26,6 +26,7 @@ struct Stripes {
   double dy = 0;
   Reach across;
   Reach along;
+  double middle = 0;        // along them, halfway from end to end
   double length = 0;        // of a stripe, on average
   double doubtful_end = 0;  // how much further the stripes may run at either end
 };

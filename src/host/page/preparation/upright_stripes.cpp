@@ -89,8 +89,7 @@ int UprightStripes::shade_at(int across, int row) const {
 }
 
 int UprightStripes::middle_row(int column) const {
-  const double middle = (stripes_.along.from + stripes_.along.to) / 2;
-  return row_of((left_ + column) * across_per_column(), middle);
+  return row_of((left_ + column) * across_per_column(), stripes_.middle);
 }
 
 bool UprightStripes::runs_on(int top, int bottom) const {

@@ -25,6 +25,8 @@ class UprightStripes {
   int end_column() const { return width() - side_margin(); }
   // Of the stripes. It may lie outside the piece, for stripes may run off the page.
   int middle_row(int column) const;
+  // From there to where the stripes are over for certain.
+  int rows_to_ground() const { return static_cast<int>(stripes_.length / 2 + stripes_.doubtful_end); }
   // Whether the page goes on beyond the piece at either end of such a stroke.
   bool runs_on(int top, int bottom) const;
 

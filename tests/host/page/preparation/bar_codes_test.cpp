@@ -92,6 +92,22 @@ TEST(BarCodes, GoAtAnyAngleAndTheFiguresBelowStay) {
   }
 }
 
+// Blur leaves the gaps between thin bars darker than the paper, and a low code is hardly higher than text.
+TEST(BarCodes, BlurredAndLowBarsGo) {
+  const struct {
+    int module;
+    int height;
+    int blurs;
+  } cases[] = {{2, 40, 2}, {3, 30, 4}, {2, 10, 0}};
+  for (const auto& [module, height, blurs] : cases) {
+    CImage page = blank_page();
+    draw_code(page, 260, 180, module, height);
+    for (int i = 0; i < blurs; ++i) page = sharpened(page, -1);
+    EXPECT_TRUE(wipe_bar_codes(page)) << module << " " << height;
+    EXPECT_EQ(ink_of(page), 0U) << module << " " << height;
+  }
+}
+
 TEST(BarCodes, LettersCloseAboveLowBarsStay) {
   for (const double lean : {0.0, 0.15}) {
     CImage letters = blank_page();
@@ -152,6 +168,13 @@ CImage tall_capitals() {
   return page;
 }
 
+// As in "III III III".
+CImage numerals() {
+  CImage page = blank_page();
+  for (int i = 0, x = 60; i < 40; x += i % 3 == 2 ? 20 : 10, ++i) draw_box(page, {x, 200, x + 5, 250});
+  return page;
+}
+
 // Capitals full of stems, as in "ILLUMINATI", a dense table, one with tinted rows, one with rows of many heights, and
 // the bars of a chart.
 TEST(BarCodes, StemsRulesAndChartsAreNone) {
@@ -179,7 +202,8 @@ TEST(BarCodes, StemsRulesAndChartsAreNone) {
   CImage chart = blank_page();
   for (int i = 0; i < 30; ++i) draw_box(chart, {60 + 24 * i, 150 + i * 37 % 200, 60 + 24 * i + (i % 3 ? 8 : 16), 600});
   CImage heading = tall_capitals();
-  for (CImage* page : {&capitals, &heading, &table, &tinted, &rows, &chart}) {
+  CImage years = numerals();
+  for (CImage* page : {&capitals, &heading, &years, &table, &tinted, &rows, &chart}) {
     const std::uint32_t ink = ink_of(*page);
     EXPECT_FALSE(wipe_bar_codes(*page));
     EXPECT_EQ(ink_of(*page), ink);
