@@ -15,6 +15,7 @@
 #include "host/page/preparation/bar_codes.h"
 #include "host/page/preparation/cell_codes.h"
 #include "host/page/preparation/chart_bars.h"
+#include "host/page/preparation/coloured_letters.h"
 #include "host/page/preparation/dark_panels.h"
 #include "host/page/preparation/descreen.h"
 #include "host/page/preparation/dirt/borders.h"
@@ -174,6 +175,8 @@ class Preparation {
     guarded(page_, codes, wipe_bar_codes);
     melt_fine_patterns(page_);
     if (is_light_on_dark(page_)) page_.InvertRect();
+    // Only a fax has been resized by now, and hardly any is in colour.
+    if (colours_.size() == page_.size()) darken_light_coloured_words(page_, colours_, options_.languages);
   }
 
   // The size, slope and sense of a photographed sheet would be lost among the marks of the desk round it.
