@@ -32,6 +32,7 @@
 #include "host/page/preparation/large_shapes.h"
 #include "host/page/preparation/letter_boxes.h"
 #include "host/page/preparation/letter_guard.h"
+#include "host/page/preparation/letter_rings.h"
 #include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/page_scale.h"
 #include "host/page/preparation/pale_letters.h"
@@ -463,6 +464,7 @@ class Preparation {
     const CleaningStep last{usual_text_height};
     guarded(result.bilevel, last, free_letters_from_thick_frames);
     guarded(result.bilevel, last, wipe_pen_strokes_in_text);
+    guarded(result.bilevel, last, wipe_rings_round_letters, options_.languages);
     guarded(result.bilevel, last, [&](EditedPage page) { result.letter_boxes = wipe_letter_boxes(page); });
     if (!pictures_.areas.empty()) {
       result.noise_map = noise_map_of(pictures_, draft_to_input_.then(from_input_), result.bilevel.size());
