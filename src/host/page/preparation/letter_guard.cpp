@@ -65,6 +65,24 @@ std::vector<tagRECT> those_side_by_side(const std::vector<tagRECT>& marks) {
   return found;
 }
 
+// Slanting bars cross each row once, and all alike. Those of a hatching look like slashes and like l's in italics.
+std::vector<tagRECT> marks_but_bars(const Components& shapes) {
+  std::vector<int> crossings(shapes.size());
+  std::vector<int> longest(shapes.size());
+  shapes.for_each_run([&](int shape, int, const PixelRun& run) {
+    ++crossings[shape];
+    longest[shape] = std::max(longest[shape], run.length());
+  });
+  std::vector<tagRECT> found;
+  for (int i = 0; i < shapes.size(); ++i) {
+    const auto& [box, area, perimeter] = shapes[i];
+    const bool is_bar = 2 * box.width() >= box.height() && crossings[i] == box.height() &&
+                        2 * longest[i] * std::int64_t{box.height()} <= 3 * area;
+    if (!is_bar) found.push_back(box);
+  }
+  return found;
+}
+
 bool are_same_letter(const tagRECT& letter, const tagRECT& other) {
   const tagRECT both = letter & other;
   return !both.is_empty() && 10 * both.area() >= 7 * std::max(letter.area(), other.area());
@@ -108,11 +126,15 @@ class ChangeJudge {
     for (const Component& place : places_) area_ |= place.box;
     const int lines_around = 3 * step.text_height;
     area_ = area_.grown(lines_around, lines_around) & after.bounds();
-    const Letters old_letters = changed_letters(before);
-    if (old_letters.empty()) return;
-    const Letters new_letters = changed_letters(after);
-    lost_ = difference(old_letters, new_letters);
-    won_ = difference(new_letters, old_letters);
+    CImage old_part;
+    CImage new_part;
+    old_part.GetImageArea(before, &area_);
+    new_part.GetImageArea(after, &area_);
+    compare(old_part, new_part);
+    if (step.ground != TextGround::as_given) return;
+    old_part.InvertRect();
+    new_part.InvertRect();
+    compare(old_part, new_part);
   }
 
   // The pixels to put back, with the soft rim that changed by less. Empty if no letters were lost.
@@ -167,28 +189,35 @@ class ChangeJudge {
 
   bool is_changed_in(const tagRECT& box) const { return ImageHistogram(changed_, &box)[1] > 0; }
 
-  // The letters that a page has where anything has changed.
-  Letters changed_letters(const CImage& page) const {
-    Letters letters;
-    CImage part;
-    part.GetImageArea(page, &area_);
-    add_changed_letters(part, letters);
-    if (step_.ground == TextGround::as_given) {
-      part.InvertRect();
-      add_changed_letters(part, letters);
-    }
-    return letters;
+  // The classifier may be sure of a letter only before a step, or only after it, though the step took no more than the
+  // strokes around it. Such a letter is neither lost nor won.
+  void compare(const CImage& before, const CImage& after) {
+    const CImage old_ink = ink_of(before);
+    const Letters old_letters = changed_letters(old_ink);
+    if (old_letters.empty()) return;
+    const CImage new_ink = ink_of(after);
+    const Letters new_letters = changed_letters(new_ink);
+    CImage redrawn = old_ink;
+    XorImgs(redrawn, new_ink);
+    const auto is_redrawn = [&](const tagRECT& letter) {
+      constexpr int least_share = 10;  // one in so many pixels; a letter that is wiped changes nearly all of them
+      const tagRECT box = letter.moved(-area_.left, -area_.top);
+      return least_share * ImageHistogram(redrawn, &box)[1] > ImageHistogram(old_ink, &box)[1];
+    };
+    std::ranges::copy_if(difference(old_letters, new_letters), std::back_inserter(lost_), is_redrawn);
+    std::ranges::copy_if(difference(new_letters, old_letters), std::back_inserter(won_), is_redrawn);
   }
 
-  void add_changed_letters(const CImage& part, Letters& letters) const {
-    const CImage ink = ink_of(part);
-    std::vector<tagRECT> marks = mark_boxes(Components(ink));
+  // The letters that a part of the page has where anything has changed.
+  Letters changed_letters(const CImage& ink) const {
+    std::vector<tagRECT> marks = marks_but_bars(Components(ink));
     const auto on_page = [&](const tagRECT& box) { return box.moved(area_.left, area_.top); };
     std::erase_if(marks, [&](const tagRECT& mark) {
       return may_be_drawing(mark, ink) || !is_changed_in(on_page(mark).grown(mark.height(), 0));
     });
     marks = those_side_by_side(marks);
     const std::vector<bool> are_known = are_known_letters(ink, marks, languages_);
+    Letters letters;
     Letters known;
     for (std::size_t i = 0; i < marks.size(); ++i) {
       if (are_known[i]) known.add(on_page(marks[i]));
@@ -198,6 +227,7 @@ class ChangeJudge {
       const auto is_beside = [&](const tagRECT& other) { return stand_side_by_side(letter, other); };
       if (is_changed_in(letter) && known.any_near(around, is_beside)) letters.add(letter);
     }
+    return letters;
   }
 
   CImage ink_of(const CImage& part) const {

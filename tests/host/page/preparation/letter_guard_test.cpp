@@ -76,5 +76,20 @@ TEST(LetterGuard, AStepThatFreesLettersStands) {
   EXPECT_EQ(differences(page, text, text.bounds()), 0);
 }
 
+// Cut off between two labels, they look like slashes.
+TEST(LetterGuard, TheStrokesOfAHatchingStayAway) {
+  const CImage blank({400, 80}, {}, 1);
+  CImage hatched = blank;
+  for (int y = 30; y < 50; ++y) {
+    for (int x = 40; x < 360; x += 14) {
+      const tagRECT stroke{x - y / 2, y, x - y / 2 + 3, y + 1};
+      hatched.FillRect(&stroke, 1);
+    }
+  }
+  CImage page = blank;
+  put_lost_letters_back(hatched, page, {34}, english);
+  EXPECT_EQ(differences(page, blank, blank.bounds()), 0);
+}
+
 }  // namespace
 }  // namespace zelk
