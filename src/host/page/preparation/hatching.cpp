@@ -13,39 +13,16 @@
 
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
+#include "host/page/preparation/even_strokes.h"
 #include "host/page/preparation/flatten.h"
+#include "host/page/preparation/pale_hatching.h"
 
 namespace zelk {
 namespace {
 
-constexpr std::ptrdiff_t fewest_strokes = 6;
 constexpr double finest_step = 5.5;  // in pixels; finer ones are tints, in which letters are printed, too
 constexpr double fewest_steps_down = 4;
 constexpr double palest_stroke = 0.85;  // of the page's white
-
-// Where two hatchings cross, every other stroke belongs to one of them. So do the heads and feet of figures in a
-// column, but they are further apart.
-bool are_even(std::span<const PixelRun> strokes, std::size_t number, int widest_step) {
-  constexpr int tolerance = 2;
-  const auto step = [&](std::size_t from, std::size_t to) { return strokes[to].start - strokes[from].start; };
-  const int two_steps = step(number - 2, number);
-  const bool are_crossed = std::abs(two_steps - 2 * step(number - 1, number)) > tolerance;
-  return 5 * two_steps <= (are_crossed ? 6 : 10) * widest_step && std::abs(two_steps - step(0, 2)) <= tolerance &&
-         std::abs(strokes[number].length() - strokes[number - 2].length()) <= tolerance;
-}
-
-template <typename Visit>
-void for_each_even_stretch(std::span<const PixelRun> strokes, int widest_step, Visit visit) {
-  while (std::ssize(strokes) >= fewest_strokes) {
-    std::size_t end = 2;
-    while (end < strokes.size() && are_even(strokes, end, widest_step)) ++end;
-    if (std::cmp_greater_equal(end, fewest_strokes)) visit(strokes.first(end));
-    strokes = strokes.subspan(end - 1);
-  }
-}
-
-// The lines of a table and of ruled paper are further apart.
-int widest_step(int text_height) { return 4 * text_height / 5; }
 
 // Every so many rows or columns of the page, the columns laid level.
 CImage sampled_rows(const CImage& page, int step) {
@@ -127,21 +104,6 @@ struct Hatching {
     leave(std::move(letters));
   }
 };
-
-// Fills the gaps of up to `highest` pixels in each column.
-void close_downwards(CImage& area, int highest) {
-  std::vector<int> ends(area.width(), -highest - 1);
-  for (int y = 0; y < area.height(); ++y) {
-    for (const PixelRun& run : GetRuns(area, y, 0, area.width())) {
-      for (int x = run.start; x < run.end; ++x) {
-        if (y - ends[x] <= highest) {
-          for (int above = ends[x]; above < y; ++above) set_bit(area.row(above), x);
-        }
-        ends[x] = y + 1;
-      }
-    }
-  }
-}
 
 // The strokes that cross the rows of `ink`.
 class CrossingStrokes {
@@ -325,16 +287,6 @@ class CrossingStrokes {
   std::optional<Components> shapes_;  // of the ink, if there may be a hatching
 };
 
-// The last stroke before a frame may be the frame itself.
-void spare_level_frames(CImage& strokes, const CImage& even_strokes, const CImage& ink, int text_height) {
-  for (int y = 0; y < ink.height(); ++y) {
-    for (const PixelRun& run : GetRuns(ink, y, 0, ink.width())) {
-      if (run.length() < 3 * text_height) continue;
-      if (4 * ink_under(even_strokes, y, run) < 3 * run.length()) fill_bits(strokes.row(y), run.start, run.end, false);
-    }
-  }
-}
-
 std::optional<Hatching> hatching_of(const CImage& ink, int text_height) {
   const CImage turned_ink = transposed(ink);
   CrossingStrokes across_rows(ink, text_height);
@@ -350,10 +302,7 @@ std::optional<Hatching> hatching_of(const CImage& ink, int text_height) {
   OrImgs(found.even_strokes, transposed(level.even_strokes));
   OrImgs(found.strokes, transposed(level.strokes));
   OrImgs(found.ground, transposed(level.ground));
-  spare_level_frames(found.strokes, found.even_strokes, ink, text_height);
-  CImage turned_strokes = transposed(found.strokes);
-  spare_level_frames(turned_strokes, transposed(found.even_strokes), turned_ink, text_height);
-  found.strokes = transposed(turned_strokes);
+  spare_frames(found.strokes, found.even_strokes, ink, text_height);
   return found;
 }
 
@@ -428,13 +377,25 @@ void wipe_strokes(CImage& page, int white, const CImage& ink, const Hatching& ha
 void wipe_hatching(EditedPage page, int text_height) {
   const bool is_grey = page->bits_per_pixel() == 8;
   const int white = is_grey ? page_white(*page) : 0;
-  const auto ink_of = [&](const CImage& image) {
-    return is_grey ? ImageCutThreshold(image, static_cast<int>(palest_stroke * white)) : image;
-  };
+  const auto share_of_white = [&](double share) { return static_cast<int>(share * white); };
+  const int palest = share_of_white(palest_stroke);
+  const auto ink_of = [&](const CImage& image) { return is_grey ? ImageCutThreshold(image, palest) : image; };
   const int sample_step = std::max(1, 2 * text_height / 5);
-  if (!has_even_rows(ink_of(sampled_rows(*page, sample_step)), text_height) &&
-      !has_even_rows(ink_of(sampled_columns(*page, sample_step)), text_height))
-    return;
+  const CImage rows = sampled_rows(*page, sample_step);
+  const CImage columns = sampled_columns(*page, sample_step);
+  const auto may_be_hatched = [&](auto ink_of_sample) {
+    return has_even_rows(ink_of_sample(rows), text_height) || has_even_rows(ink_of_sample(columns), text_height);
+  };
+  if (!may_be_hatched(ink_of)) return;
+  if (is_grey) {
+    // Thin frames are darker than most strokes, and stay whole at the first. Only the second parts fine letters from
+    // strokes that are nearly as dark.
+    for (const double darkest_stroke : {0.3, 0.2}) {
+      const StrokeLevels levels{share_of_white(darkest_stroke), palest};
+      if (may_be_hatched([&](const CImage& sample) { return pale_strokes(sample, levels); }))
+        wipe_pale_hatching(page, levels, white, text_height);
+    }
+  }
   const CImage ink = ink_of(*page);
   std::optional<Hatching> hatching = hatching_of(ink, text_height);
   if (!hatching || ImageHistogram(hatching->strokes)[1] == 0) return;

@@ -61,6 +61,17 @@ TEST(Hatching, GoesButItsFrameAndTheLettersOnItStay) {
   }
 }
 
+// As fine as a tint, and nearly as dark as the letters.
+TEST(Hatching, FineStrokesGoFromUnderLetters) {
+  for (const int slope : {-1, 0, 1}) {
+    CImage page = plan([&](int x, int y) { return (x + slope * y + 400) % 4 < 1; }, 80);
+    draw_letter(page);
+    wipe_hatching(page, text_height);
+    EXPECT_GE(darkness(page, letter), letter.area() - letter.grown(-4, -4).area()) << slope;
+    EXPECT_LT(darkness(page, ground.grown(-4, -4)), 1.3 * letter.area()) << slope;
+  }
+}
+
 // Down its columns stand too few dots to tell whether they are even.
 TEST(Hatching, TheDotsOfALowHeaderGo) {
   constexpr tagRECT header{40, 40, 360, 80};
@@ -97,6 +108,21 @@ TEST(Hatching, IsNoTableOfZeros) {
       draw(page, {x, y, x + 11, y + 16}, 0);
       draw(page, {x + 2, y + 2, x + 9, y + 14}, 255);
     }
+  }
+  CImage before;
+  wipe_hatching(EditedPage(page, before), text_height);
+  EXPECT_TRUE(before.empty());
+}
+
+TEST(Hatching, IsNoPalePrint) {
+  CImage page({600, 600}, {}, 8);
+  draw(page, page.bounds(), 255);
+  for (int y = 30; y < 570; y += 24) {
+    for (int x = 30; x < 400; x += 8) {
+      for (int row = 0; row < 18; ++row)
+        draw(page, {x + (18 - row) / 3, y + row, x + (18 - row) / 3 + 2, y + row + 1}, 150);
+    }
+    draw(page, {450, y, 452, y + 18}, 0);
   }
   CImage before;
   wipe_hatching(EditedPage(page, before), text_height);

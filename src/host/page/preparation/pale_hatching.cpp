@@ -1,0 +1,150 @@
+// Letters interrupt the steps of a hatching, and have stems at even steps themselves. So they are set aside first, by
+// their shade. What is left is either even nearly everywhere, or no hatching.
+#include "host/page/preparation/pale_hatching.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+#include <vector>
+
+#include "host/image/components.h"
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+#include "host/page/preparation/even_strokes.h"
+#include "host/page/preparation/flatten.h"
+
+namespace zelk {
+namespace {
+
+CImage without_letters(CImage ink, CImage letters) {
+  ImgDilatation8(letters);  // with their soft edges
+  letters.InvertRect();
+  AndImgs(ink, letters);
+  return ink;
+}
+
+// Upright lines that are this far apart may be those of a table, but slanting ones are closer to each other than where
+// they cross a row.
+bool are_slanting(std::span<const PixelRun> strokes, const CImage& ink, int y) {
+  const auto goes_straight_on = [&](const PixelRun& stroke) {
+    const int further = y + stroke.length() + 2;
+    return further < ink.height() && bit_at(ink.row(further), (stroke.start + stroke.end) / 2);
+  };
+  return 4 * std::ranges::count_if(strokes, goes_straight_on) < std::ssize(strokes);
+}
+
+struct EvenStrokes {
+  CImage strokes;
+  CImage ground;  // with the gaps between them
+};
+
+EvenStrokes even_strokes_across_rows(const CImage& ink, int text_height) {
+  const int widest = widest_step(text_height);
+  EvenStrokes found{CImage(ink.size(), {}, 1), CImage(ink.size(), {}, 1)};
+  for (int y = 0; y < ink.height(); ++y) {
+    for_each_even_stretch(GetRuns(ink, y, 0, ink.width()), 3 * widest / 2, [&](std::span<const PixelRun> strokes) {
+      const PixelRun ground{strokes.front().start, strokes.back().end};
+      if (ground.length() > widest * std::ssize(strokes) && !are_slanting(strokes, ink, y)) return;
+      fill_bits(found.ground.row(y), ground.start, ground.end, true);
+      for (const PixelRun& stroke : strokes) fill_bits(found.strokes.row(y), stroke.start, stroke.end, true);
+    });
+  }
+  return found;
+}
+
+EvenStrokes even_strokes(const CImage& ink, int text_height) {
+  EvenStrokes found = even_strokes_across_rows(ink, text_height);
+  const EvenStrokes across_columns = even_strokes_across_rows(transposed(ink), text_height);
+  OrImgs(found.strokes, transposed(across_columns.strokes));
+  OrImgs(found.ground, transposed(across_columns.ground));
+  return found;
+}
+
+// The places that are even but for the letters on them. Lines of pale print, such as "0.00 0.00 0.00", may be even too,
+// but hardly have darker letters among them.
+CImage hatched_places(const CImage& even_ground, const CImage& letters, int text_height) {
+  const int widest_letter = 3 * text_height / 2;
+  CImage ground = even_ground;
+  close_downwards(ground, widest_letter);
+  ground = transposed(ground);
+  close_downwards(ground, widest_letter);
+  ground = transposed(ground);
+  const Components places(ground);
+  struct Cover {
+    std::int64_t even = 0;
+    std::int64_t letters = 0;
+  };
+  std::vector<Cover> covers(places.size());
+  places.for_each_run([&](int place, int y, const PixelRun& run) {
+    covers[place].even += ink_under(even_ground, y, run);
+    covers[place].letters += ink_under(letters, y, run);
+  });
+  places.for_each_run([&](int number, int y, const PixelRun& run) {
+    const Component& place = places[number];
+    const bool is_dotted_rule = 3 * place.stroke_width() < 2 * text_height;
+    const bool is_hatched = 2 * std::min(place.box.width(), place.box.height()) >= 3 * text_height && !is_dotted_rule &&
+                            2 * covers[number].even >= place.area &&
+                            20 * covers[number].letters >= text_height * text_height;
+    if (!is_hatched) fill_bits(ground.row(y), run.start, run.end, false);
+  });
+  return ground;
+}
+
+// The fine parts of letters are paler than their stems, but mostly darker than the strokes of just this place.
+void add_fine_parts(CImage& letters, const CImage& grey, const CImage& hatched, const CImage& even_strokes) {
+  const Components places(hatched);
+  std::vector<PixelCounts> levels(places.size());
+  places.for_each_run([&](int place, int y, const PixelRun& run) {
+    for (const PixelRun& stroke : GetRuns(even_strokes, y, run.start, run.end)) {
+      for (int x = stroke.start; x < stroke.end; ++x) ++levels[place][grey.row(y)[x]];
+    }
+  });
+  std::vector<int> darkest_strokes;
+  std::ranges::transform(levels, std::back_inserter(darkest_strokes),
+                         [](const PixelCounts& counts) { return 9 * level_fractile(counts, 0.05) / 10; });
+  places.for_each_run([&](int place, int y, const PixelRun& run) {
+    for (int x = run.start; x < run.end; ++x) {
+      if (grey.row(y)[x] < darkest_strokes[place]) set_bit(letters.row(y), x);
+    }
+  });
+}
+
+// The shapes that lie on hatched places for the most part.
+CImage shapes_on(const CImage& hatched, const CImage& strokes) {
+  const Components shapes(strokes);
+  std::vector<std::int64_t> covered(shapes.size());
+  shapes.for_each_run([&](int shape, int y, const PixelRun& run) { covered[shape] += ink_under(hatched, y, run); });
+  CImage found(strokes.size(), {}, 1);
+  shapes.for_each_run([&](int shape, int y, const PixelRun& run) {
+    if (2 * covered[shape] >= shapes[shape].area) fill_bits(found.row(y), run.start, run.end, true);
+  });
+  return found;
+}
+
+}  // namespace
+
+CImage pale_strokes(const CImage& grey, const StrokeLevels& levels) {
+  return without_letters(ImageCutThreshold(grey, levels.palest), ImageCutThreshold(grey, levels.darkest));
+}
+
+void wipe_pale_hatching(EditedPage& page, const StrokeLevels& levels, int white, int text_height) {
+  const EvenStrokes even = even_strokes(pale_strokes(*page, levels), text_height);
+  CImage letters = ImageCutThreshold(*page, levels.darkest);
+  const CImage hatched = hatched_places(even.ground, letters, text_height);
+  if (ImageHistogram(hatched)[1] == 0 || has_grain(*page, text_height)) return;
+  add_fine_parts(letters, *page, hatched, even.strokes);
+  const CImage ink = ImageCutThreshold(*page, levels.palest);
+  CImage wiped = shapes_on(hatched, without_letters(ink, letters));
+  ImgDilatation8(wiped);  // also where they touch letters
+  letters.InvertRect();
+  AndImgs(wiped, letters);
+  spare_frames(wiped, even.strokes, ink, text_height);
+  CImage& grey = page.change();
+  for (int y = 0; y < grey.height(); ++y) {
+    for (const PixelRun& run : GetRuns(wiped, y, 0, wiped.width())) {
+      std::fill(grey.row(y) + run.start, grey.row(y) + run.end, static_cast<std::uint8_t>(white));
+    }
+  }
+}
+
+}  // namespace zelk

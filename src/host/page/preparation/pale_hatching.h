@@ -1,0 +1,20 @@
+// Hatched and dotted grounds whose strokes are paler than the letters on them.
+#pragma once
+
+#include "host/page/preparation/edited_page.h"
+
+namespace zelk {
+
+// The levels that part a grey page into letters, strokes and paper.
+struct StrokeLevels {
+  int darkest = 0;
+  int palest = 0;
+};
+
+// The ink of a picture, or of a sample of its rows, that is pale enough to belong to such a ground.
+CImage pale_strokes(const CImage& grey, const StrokeLevels& levels);
+
+// Wipes the strokes and leaves the letters, be they bold or fine. A ground without letters is left alone.
+void wipe_pale_hatching(EditedPage& page, const StrokeLevels& levels, int white, int text_height);
+
+}  // namespace zelk
