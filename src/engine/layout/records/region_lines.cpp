@@ -239,7 +239,8 @@ bool reads_as_label(const POLY_REGN& region) {
   };
   count(region.clumps);
   for (const BK_LINE& line : bk_lines(region.textlines)) count(line.clumps);
-  return letters_differ && letters >= others;
+  // Of clear print in a face that it knows less well, the classifier may be sure of no more than a third.
+  return letters_differ && 2 * letters >= others;
 }
 
 bool is_text_like_region(const POLY_REGN& region, int min_count, bool by_perimeter) {

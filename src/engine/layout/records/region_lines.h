@@ -52,8 +52,8 @@ void slice_overlapping_lines(POLY_REGN& region);
 
 // At least `min_count` clumps, and at least half of all, look like characters: by their reading, or by their shape.
 bool is_text_like_region(const POLY_REGN& region, int min_count, bool by_perimeter);
-// A name on a map or the word in a field of a diagram, even if it is short. Most of its clumps, which may or may not
-// hang on lines yet, are surely read as characters that no scrap of a drawing looks like.
+// A name on a map or the word in a field of a diagram, even if it is short. At least a third of its clumps, which may
+// or may not hang on lines yet, are surely read as characters that no scrap of a drawing looks like.
 bool reads_as_label(const POLY_REGN& region);
 // Mostly digits and their punctuation, by the first choices of its clumps.
 bool reads_as_numbers(const POLY_REGN& region);
