@@ -39,7 +39,8 @@ constexpr double min_text = 0.7;
 constexpr double max_text_below_underline = 0.6;
 constexpr double max_standing = 0.14;         // what more letters stand on is the row of their own feet
 constexpr double max_crossing = 0.6;          // a dark panel is dark on both sides all along
-constexpr double min_crossing_strike = 0.12;  // a rule between two rows of text has less
+constexpr double max_hanging = 0.05;          // from an underline; the bars of "TTTT" and "7777" have more
+constexpr double min_crossing_strike = 0.12;  // an underline close above the next row has less
 constexpr double min_even = 0.95;
 
 // One value for each column of a line.
@@ -82,6 +83,13 @@ class LinesOnText {
     tagRECT box;
     Columns inked;
     bool is_dashed = false;
+  };
+
+  // As shares of the length of a line.
+  struct Strokes {
+    double standing = 0;
+    double crossing = 0;
+    double hanging = 0;
   };
 
   int heights(double count) const { return static_cast<int>(std::lround(count * text_height_)); }
@@ -169,20 +177,23 @@ class LinesOnText {
            !has_rim(line.box.bottom);
   }
 
-  // Letters have strokes that end at a line, and others that cross it. In pale ones only the feet may be ink, so that
+  // Letters have strokes that stand on a line, hang from it or cross it. In pale ones only the feet may be ink, so that
   // any stroke counts that is half as deep as the line.
-  bool is_among_letters(const Line& line, int paper, bool is_strike) const {
+  Strokes strokes_at(const Line& line, int paper) const {
     const tagRECT& box = line.box;
     const std::uint8_t* above = page_->row(box.top - 1);
     const std::uint8_t* below = page_->row(box.bottom);
     const int palest_stroke = (paper + page_->row(box.top)[box.left]) / 2;
-    int standing = 0;
-    int crossing = 0;
+    const double step = 1.0 / box.width();
+    Strokes strokes;
     for (int x = box.left; x < box.right; ++x) {
-      if (above[x] < palest_stroke) ++(darkest_near(below, x) < palest_stroke ? crossing : standing);
+      if (above[x] < palest_stroke) {
+        (darkest_near(below, x) < palest_stroke ? strokes.crossing : strokes.standing) += step;
+      } else if (below[x] < palest_stroke && darkest_near(above, x) >= palest_stroke) {
+        strokes.hanging += step;
+      }
     }
-    return standing <= max_standing * box.width() && crossing <= max_crossing * box.width() &&
-           (!is_strike || crossing >= min_crossing_strike * box.width());
+    return strokes;
   }
 
   int paper_above(const tagRECT& line) const {
@@ -208,11 +219,15 @@ class LinesOnText {
     const Columns text = text_in(line, top - heights(reach_above), top, reach);
     if (share(text, line.inked) < min_text || !is_all_along(text)) return false;
     const Columns text_below = text_in(line, bottom + 1, bottom + heights(reach_below) + 1, reach);
-    const bool is_strike = share(text_below, line.inked) > max_text_below_underline;
-    const bool is_free = !has_ink(letters_, top - 1, left, right) && !has_ink(letters_, bottom, left, right);
-    if (pieces.size() == 1 ? is_free : is_strike) return false;  // the layout parts the free ones as well
+    const bool has_text_below = share(text_below, line.inked) > max_text_below_underline;
     const int paper = paper_above(line.box);
-    if (!is_drawn(line, paper) || !is_among_letters(line, paper, is_strike)) return false;
+    const bool is_free = !has_ink(letters_, top - 1, left, right) && !has_ink(letters_, bottom, left, right);
+    if (pieces.size() == 1 ? is_free : has_text_below) return false;  // the layout parts the free ones as well
+    if (!is_drawn(line, paper)) return false;
+    const auto [standing, crossing, hanging] = strokes_at(line, paper);
+    if (standing > max_standing || crossing > max_crossing) return false;
+    const bool is_strike = has_text_below && crossing >= min_crossing_strike;
+    if (has_text_below && !is_strike && hanging > max_hanging) return false;
     const int level = page_->row(top)[left];
     wipe(line, is_strike);
     if (!is_strike) draw_below(line, level);

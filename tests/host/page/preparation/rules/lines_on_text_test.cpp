@@ -66,6 +66,17 @@ TEST_F(LinesOnText, MakeWayForTheTailsOfLetters) {
   }
 }
 
+TEST_F(LinesOnText, MakeWayWhereTheNextRowIsClose) {
+  CImage page = with_line(2, 0, {});
+  const int before = damage(page);
+  for (int x = text_.left; x < text_.right; x += 4) {
+    const tagRECT stroke{x, text_.bottom + 1, x + 2, text_.bottom + capital_height};
+    page.FillRect(&stroke, 0);
+  }
+  ASSERT_TRUE(part_text_from_lines(page, capital_height));
+  EXPECT_LT(3 * damage(page), before);
+}
+
 TEST_F(LinesOnText, AreWipedWhereTheyStrikeItOut) {
   CImage page = with_line(-4, 0, {});
   const int before = damage(page);
