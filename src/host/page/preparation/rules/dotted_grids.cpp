@@ -10,6 +10,7 @@
 #include <tuple>
 #include <vector>
 
+#include "host/base/band_index.h"
 #include "host/base/median.h"
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
@@ -24,6 +25,9 @@ constexpr double widest_gap = 0.6;
 constexpr double widest_interruption = 1.5;  // by a line that crosses
 constexpr double shortest_line = 3;
 constexpr double densest_lines = 1.5;  // apart; cells hold text, and the dots of a tint or of a writing pad are closer
+
+constexpr double widest_letter = 3;     // or letters that touch
+constexpr double least_crossing = 0.1;  // of a letter, on both sides of a line
 
 constexpr double min_regular = 0.7;  // of the gaps in a line
 constexpr int shortest_row = 8;
@@ -50,17 +54,42 @@ class DottedGrid {
  private:
   int heights(double count) const { return static_cast<int>(std::lround(count * text_height_)); }
 
+  int thickest() const { return std::max(heights(thickest_dash), 3); }
+
   bool is_dash(const Component& shape) const {
     const tagRECT& box = shape.box;
-    return box.width() >= box.height() && box.width() <= heights(longest_dash) &&
-           box.height() <= std::max(heights(thickest_dash), 3) && 2 * shape.area > box.area();
+    return box.width() >= box.height() && box.width() <= heights(longest_dash) && box.height() <= thickest() &&
+           2 * shape.area > box.area();
+  }
+
+  // Dashes that cross are smaller.
+  bool may_be_letter(const tagRECT& box) const {
+    const auto [shorter, longer] = std::minmax({box.width(), box.height()});
+    return shorter > thickest() && longer > heights(longest_dash) && longer <= heights(widest_letter);
+  }
+
+  // The border of a cell keeps clear of text. A leader ends at it, and the lines of a map run through names, which
+  // would be cut in two if they were drawn whole.
+  bool runs_into(const tagRECT& line, const tagRECT& letter) const {
+    return line.grown(heights(widest_gap), 0).h_overlap(letter) > 0 &&
+           std::min(line.top - letter.top, letter.bottom - line.bottom) >= heights(least_crossing);
   }
 
   std::vector<tagRECT> lines_along(const CImage& ink) const {
     std::vector<tagRECT> dashes;
+    std::vector<tagRECT> letters;
+    BandIndex rows_of_letters;
     for (const Component& shape : Components(ink)) {
-      if (is_dash(shape)) dashes.push_back(shape.box);
+      if (is_dash(shape)) {
+        dashes.push_back(shape.box);
+      } else if (may_be_letter(shape.box)) {
+        letters.push_back(shape.box);
+        rows_of_letters.add(shape.box.top, shape.box.bottom);
+      }
     }
+    const auto meets_letters = [&](const tagRECT& line) {
+      return rows_of_letters.any_near(line.top, line.bottom, [&](int i) { return runs_into(line, letters[i]); });
+    };
     std::ranges::sort(dashes, {}, [](const tagRECT& box) { return std::tuple(box.top, box.bottom, box.left); });
     std::vector<tagRECT> lines;
     for (auto first = dashes.begin(); first != dashes.end();) {
@@ -69,14 +98,16 @@ class DottedGrid {
              end->left - end[-1].right <= heights(widest_interruption)) {
         ++end;
       }
-      if (is_line({first, end})) lines.push_back(first[0] | end[-1]);
+      if (is_line({first, end}) && !meets_letters(first[0] | end[-1])) lines.push_back(first[0] | end[-1]);
       first = end;
     }
+    const int closest = heights(densest_lines);
     const std::vector<tagRECT> all = lines;
+    BandIndex rows;
+    for (const tagRECT& line : all) rows.add(line.top, line.bottom);
     std::erase_if(lines, [&](const tagRECT& line) {
-      return std::ranges::any_of(all, [&](const tagRECT& other) {
-        return other.top != line.top && std::abs(other.top - line.top) < heights(densest_lines) &&
-               other.h_overlap(line) > 0;
+      return rows.any_near(line.top - closest, line.top + closest, [&](int i) {
+        return all[i].top != line.top && std::abs(all[i].top - line.top) < closest && all[i].h_overlap(line) > 0;
       });
     });
     return lines;

@@ -51,5 +51,17 @@ TEST(DottedGrids, AreNeitherLeadersNorADottedGround) {
   EXPECT_FALSE(close_dotted_grids(ground, letter_height));
 }
 
+TEST(DottedGrids, KeepClearOfText) {
+  constexpr int on_the_line = 96;
+  for (const int letter_left : {on_the_line, 100, 70}) {
+    SCOPED_TRACE(letter_left);
+    CImage map = blank_page();
+    draw(map, {100, 20, 101, 260}, {3, 2});
+    const tagRECT letter{letter_left, 100, letter_left + 9, 100 + letter_height};
+    map.FillRect(&letter, 0);
+    EXPECT_EQ(close_dotted_grids(map, letter_height), letter_left != on_the_line);
+  }
+}
+
 }  // namespace
 }  // namespace zelk
