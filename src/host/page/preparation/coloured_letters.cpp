@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "host/base/band_index.h"
 #include "host/base/vectorised.h"
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
@@ -40,14 +41,20 @@ CImage light_colours_in(const CImage& grey, const CImage& colours) {
   });
 }
 
-// A highlighted word has ink in it, and so have the gaps between its letters. JPEG strews a little everywhere.
-std::vector<tagRECT> marks_without_ink(const CImage& light_colours, const CImage& grey) {
+// A highlighted word has ink in it, and so have the gaps between its letters. JPEG strews a little everywhere. A sticky
+// note or a frame may hold as little, but in whole letters.
+std::vector<tagRECT> marks_without_ink(const CImage& light_colours, const CImage& ink,
+                                       const std::vector<tagRECT>& dark_letters) {
   constexpr int min_area_per_ink = 20;
-  const CImage ink = ImageCutThreshold(grey, darkest_light_colour);
+  BandIndex rows;
+  for (const tagRECT& letter : dark_letters) rows.add(letter.top, letter.bottom);
   std::vector<tagRECT> marks;
   for (const Component& shape : Components(light_colours)) {
-    const tagRECT around = shape.box.grown(1, 1) & grey.bounds();
-    if (min_area_per_ink * std::int64_t{ImageHistogram(ink, &around)[1]} <= around.area()) marks.push_back(shape.box);
+    const tagRECT around = shape.box.grown(1, 1) & ink.bounds();
+    const std::int64_t ink_around = ImageHistogram(ink, &around)[1];
+    if (min_area_per_ink * ink_around > around.area()) continue;
+    const auto is_inside = [&](int letter) { return shape.box.contains(dark_letters[letter]); };
+    if (ink_around == 0 || !rows.any_near(shape.box.top, shape.box.bottom, is_inside)) marks.push_back(shape.box);
   }
   return marks;
 }
@@ -74,14 +81,15 @@ void darken_by_colour(CImage& grey, const CImage& before, const CImage& colours,
 
 void darken_light_coloured_words(CImage& grey, const CImage& colours, const LanguageSet& languages) {
   const CImage light_colours = light_colours_in(grey, colours);
-  const std::vector<tagRECT> marks = marks_without_ink(light_colours, grey);
+  if (ImageHistogram(light_colours)[1] == 0) return;
+  const CImage ink = ImageCutThreshold(grey, darkest_light_colour);
+  const std::vector<tagRECT> dark_letters = letter_boxes(mark_boxes(Components(ink)));
+  const std::vector<tagRECT> marks = marks_without_ink(light_colours, ink, dark_letters);
   std::vector<tagRECT> letters = marks;
   std::erase_if(letters, [&](const tagRECT& mark) { return may_be_drawing(mark, light_colours); });
   const std::vector<bool> are_known = are_known_letters(light_colours, letters, languages);
   if (std::ranges::find(are_known, true) == are_known.end()) return;
   // Where all text has such a colour, it is the darkest ink, and is cleaned as any other.
-  const std::vector<tagRECT> dark_letters =
-      letter_boxes(mark_boxes(Components(ImageCutThreshold(grey, darkest_light_colour))));
   if (dark_letters.size() < letters.size()) return;
 
   // Of the many blots of a picture, some look like letters.

@@ -25,9 +25,12 @@ TEST(ColouredLetters, OnlyWordsAreDarkened) {
     SCOPED_TRACE(&paper == &cases[0].paper ? "yellow on white" : "blue on a dark page");
     constexpr tagRECT heading{0, 0, 900, 120};
     constexpr tagRECT others{0, 120, 900, 400};
+    constexpr tagRECT frame{10, 126, 890, 396};
     constexpr tagRECT highlighted{20, 140, 880, 230};
     test::ColourPage page({900, 400}, paper);
     page.write(heading.grown(-20, -20), u"Opening hours", {colour});
+    page.fill(frame, colour);
+    page.fill(frame.grown(-4, -4), paper);
     page.fill(highlighted, colour);
     page.write(highlighted.grown(-10, -10), u"until the end of June", {ink});
     for (int x = 20; x < 400; x += 40) page.fill({x, 280, x + 20, 360}, colour);
