@@ -102,10 +102,20 @@ void add_fine_parts(CImage& letters, const CImage& grey, const CImage& hatched, 
   std::vector<int> darkest_strokes;
   std::ranges::transform(levels, std::back_inserter(darkest_strokes),
                          [](const PixelCounts& counts) { return 9 * level_fractile(counts, 0.05) / 10; });
+  CImage with_fine_parts = letters;
   places.for_each_run([&](int place, int y, const PixelRun& run) {
     for (int x = run.start; x < run.end; ++x) {
-      if (grey.row(y)[x] < darkest_strokes[place]) set_bit(letters.row(y), x);
+      if (grey.row(y)[x] < darkest_strokes[place]) set_bit(with_fine_parts.row(y), x);
     }
+  });
+  // Here and there, a JPEG image darkens the strokes themselves.
+  const Components shapes(with_fine_parts);
+  std::vector<bool> are_letters(shapes.size());
+  shapes.for_each_run([&](int shape, int y, const PixelRun& run) {
+    if (!are_letters[shape]) are_letters[shape] = ink_under(letters, y, run) > 0;
+  });
+  shapes.for_each_run([&](int shape, int y, const PixelRun& run) {
+    if (are_letters[shape]) fill_bits(letters.row(y), run.start, run.end, true);
   });
 }
 

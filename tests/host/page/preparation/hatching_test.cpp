@@ -72,6 +72,20 @@ TEST(Hatching, FineStrokesGoFromUnderLetters) {
   }
 }
 
+// As an image in JPEG format shows them, which is made up of tiles.
+TEST(Hatching, StrokesThatAreDarkerInPlacesLeaveNoCrumbs) {
+  CImage page = plan([](int x, int y) { return (x + y) % 12 < 1; }, 130);
+  for (int y = ground.top; y < ground.bottom; y += 8) {
+    for (int x = ground.left; x < ground.right; ++x) {
+      if ((x + y) % 36 < 1) page.SetPixel(x, y, 90);
+    }
+  }
+  draw_letter(page);
+  const int ink_of_letter = darkness(page, letter);
+  wipe_hatching(page, text_height);
+  EXPECT_LT(darkness(page, ground.grown(-4, -4)), ink_of_letter + 20);
+}
+
 // Down its columns stand too few dots to tell whether they are even.
 TEST(Hatching, TheDotsOfALowHeaderGo) {
   constexpr tagRECT header{40, 40, 360, 80};
