@@ -338,9 +338,13 @@ bool BarCode::is_certain() const {
   constexpr int fewest_bars = 14;
   constexpr double min_even_ground = 0.75;  // between lines of text, it is neither dark nor light
   if (std::max(dark_ground_, 1 - dark_ground_) < min_even_ground) return false;
+  const auto are_code = [&](std::span<const CodeBar> bars) {
+    return std::ssize(bars) >= fewest_bars && vary_as_in_code(bars) && are_half_dark(bars) &&
+           have_one_length_or_two(bars) && are_solid(bars) && are_apart(bars);
+  };
+  // A price close beside a code, and the frame of its tag, may count among the stripes.
   const std::span<const CodeBar> bars = bars_among_stripes();
-  return std::ssize(bars) >= fewest_bars && vary_as_in_code(bars) && are_half_dark(bars) &&
-         have_one_length_or_two(bars) && are_solid(bars) && are_apart(bars);
+  return std::ssize(bars) >= fewest_bars && (are_code(bars) || are_code(bars_of_code()));
 }
 
 // Beside a code, the edges of a price or a dark badge may count as stripes, too, and its last bars may not. But a gap

@@ -108,6 +108,15 @@ TEST(BarCodes, BlurredAndLowBarsGo) {
   }
 }
 
+TEST(BarCodes, GoBesideAPrice) {
+  CImage price = blank_page();
+  draw_figures(price, 355, 180, 3);
+  CImage page = price;
+  draw_code(page, 260, 180, 1, 30);
+  EXPECT_TRUE(wipe_bar_codes(page));
+  EXPECT_EQ(ink_of(page), ink_of(price));
+}
+
 TEST(BarCodes, LettersCloseAboveLowBarsStay) {
   for (const double lean : {0.0, 0.15}) {
     CImage letters = blank_page();
