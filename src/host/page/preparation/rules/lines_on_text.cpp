@@ -136,6 +136,7 @@ class LinesOnText {
     Columns columns(line.box.width());
     for (int y = top; y < bottom; ++y) {
       for (const PixelRun& run : GetRuns(letters_, y, line.box.left - reach, line.box.right + reach)) {
+        if (run.length() >= heights(shortest_solid_line)) continue;  // the border of a cell above or below
         const int start = std::max(run.start - reach - line.box.left, 0);
         const int end = std::min(run.end + reach - line.box.left, line.box.width());
         std::fill(columns.begin() + start, columns.begin() + end, true);

@@ -85,6 +85,18 @@ TEST_F(LinesOnText, AreWipedWhereTheyStrikeItOut) {
   EXPECT_FALSE(is_underlined_further_down(page));
 }
 
+TEST_F(LinesOnText, AreNoBordersOfCellsThatNearlyTouch) {
+  CImage page({400, 100}, {}, 8);
+  page.FillRect(nullptr, 255);
+  constexpr tagRECT borders[] = {{20, 40, 380, 41},
+                                 {21, 41, 379, 42},  // of the upper cell
+                                 {20, 44, 380, 46},
+                                 {20, 46, 22, 90},
+                                 {378, 46, 380, 90}};  // of the lower one
+  for (const tagRECT& border : borders) page.FillRect(&border, 0);
+  EXPECT_FALSE(part_text_from_lines(page, capital_height));
+}
+
 TEST_F(LinesOnText, AreNoRulesAndNoFeetOfLetters) {
   CImage input = with_line(2, 40, {});  // a line of a form goes on beyond what was filled in
   EXPECT_FALSE(part_text_from_lines(input, capital_height));
