@@ -426,7 +426,7 @@ TEST(AmountMarks, AreToldTogetherWhereTheyAreWorn) {
 
 // The first figure, or the letter before the figures, looks rather like an S.
 TEST(CurrencySigns, AreRestoredWhereThePageHasThem) {
-  const auto read_last = [](std::vector<std::u16string> prices) {
+  const auto read_last = [](std::vector<std::u16string> prices, char16_t likeness = u'S') {
     POLY_BASE_ILIST regions;
     std::vector<std::unique_ptr<Lattice>> lines;
     for (const std::u16string& price : prices) {
@@ -435,7 +435,7 @@ TEST(CurrencySigns, AreRestoredWhereThePageHasThem) {
       regions.push_back(&lines.back()->region());
     }
     const bool is_of_one = prices.back().starts_with(u'@');
-    offer(lines.back()->group(is_of_one ? 1 : 0), u'S', -10);
+    offer(lines.back()->group(is_of_one ? 1 : 0), likeness, -10);
     restore_currency_signs(regions);
     return path_of(*lines.back()).back();
   };
@@ -444,6 +444,8 @@ TEST(CurrencySigns, AreRestoredWhereThePageHasThem) {
   EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"5.20"}), u"5.20");
   EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"@58.20"}), u"@58.20");
   EXPECT_EQ(read_last({u"$4.50", u"12.00", u"7.10", u"58.20"}), u"58.20");
+  EXPECT_EQ(read_last({u"$4.50", u"12.00", u"7.10", u"58.20"}, u'$'), u"$8.20");
+  EXPECT_EQ(read_last({u"4.50", u"12.00", u"7.10", u"58.20"}, u'$'), u"58.20");
 }
 
 TEST(FadedZeros, AreToldInAmountsByTheirShape) {

@@ -43,6 +43,10 @@ class PageSigns {
     });
   }
 
+  bool has_dollars() const {
+    return std::ranges::any_of(counts_, [](const Counts& counts) { return counts.with_sign[signs.find(u'$')] > 0; });
+  }
+
   // That of nearly all such prices.
   std::optional<char16_t> usual_sign(std::span<const GRPNCH> pairs) const {
     constexpr int min_prices = 3;
@@ -64,10 +68,10 @@ class PageSigns {
   std::array<Counts, 2> counts_;
 };
 
-// Whether the classifiers rather see the sign, or the S that it resembles, than what the word made of it.
-bool looks_like_sign(const GRPNCH& pair, char16_t sign) {
+// Whether the classifiers rather see the sign, or one of the letters that it resembles, than what the word made of it.
+bool looks_like_sign(const GRPNCH& pair, char16_t sign, std::u16string_view resembled = {}) {
   for (const CLASS_CH& choice : scored_choices(*pair.group)) {
-    if (choice.is(sign) || (sign == u'$' && choice.is_any_of(u"Ss"))) return true;
+    if (choice.is(sign) || choice.is_any_of(resembled)) return true;
     if (&choice == pair.choice) return false;
   }
   return false;
@@ -138,13 +142,21 @@ void restore_currency_signs(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
     const std::optional<std::size_t> start = start_of_price(pairs);
-    const std::optional<char16_t> sign = start ? page.usual_sign(pairs) : std::nullopt;
+    if (!start) return;
+    // In small print a "$" may be a poor 5 as well. Where some prices have no sign, an S is no proof of one.
+    if (*start == 0 && char_at(pairs, 0) == u'5' && ChrUIsDigit(char_at(pairs, 1)) && page.has_dollars() &&
+        looks_like_sign(pairs[0], u'$')) {
+      read_as(u"$", pairs[0], reading);
+      return;
+    }
+    const std::optional<char16_t> sign = page.usual_sign(pairs);
     if (!sign || is_one_of(*sign, reading.string())) return;
     // A sign that was read as a letter stands before the figures, and one that was read as a figure is the first.
     const bool follows_letter = *start > 0 && char_at(pairs, *start - 1) != u'@';
     GRPNCH& first = pairs[follows_letter ? *start - 1 : *start];
     const bool leaves_price = follows_letter || ChrUIsDigit(char_at(pairs, *start + 1));
-    if (leaves_price && looks_like_sign(first, *sign)) read_as({&*sign, 1}, first, reading);
+    if (leaves_price && looks_like_sign(first, *sign, *sign == u'$' ? u"Ss" : u""))
+      read_as({&*sign, 1}, first, reading);
   });
 }
 
