@@ -16,10 +16,11 @@ inline int widest_step(int text_height) { return 4 * text_height / 5; }
 // Whether a stroke goes on with the steps of those before it. `number` is at least 2.
 bool is_in_step(std::span<const PixelRun> strokes, std::size_t number, int widest_step);
 
-// Calls `visit(strokes)` for each stretch of strokes that are in step.
+inline constexpr std::ptrdiff_t fewest_strokes = 6;
+
+// Calls `visit(strokes)` for each stretch of at least `fewest` strokes that are in step.
 template <typename Visit>
-void for_each_even_stretch(std::span<const PixelRun> strokes, int widest_step, Visit visit) {
-  constexpr std::ptrdiff_t fewest = 6;
+void for_each_even_stretch(std::span<const PixelRun> strokes, int widest_step, std::ptrdiff_t fewest, Visit visit) {
   while (std::ssize(strokes) >= fewest) {
     std::size_t end = 2;
     while (end < strokes.size() && is_in_step(strokes, end, widest_step)) ++end;

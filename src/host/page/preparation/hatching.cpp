@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <numeric>
 #include <optional>
 #include <ranges>
 #include <span>
@@ -13,6 +14,7 @@
 
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
+#include "host/image/morphology.h"
 #include "host/page/preparation/even_strokes.h"
 #include "host/page/preparation/flatten.h"
 #include "host/page/preparation/pale_hatching.h"
@@ -53,7 +55,7 @@ CImage sampled_columns(const CImage& page, int step) {
 }
 
 // Whether even stretches lie below each other. Few pages have any, and the others should cost little.
-bool has_even_rows(const CImage& sample, int text_height) {
+bool has_even_rows(const CImage& sample, int text_height, std::ptrdiff_t fewest) {
   constexpr int fewest_rows = 3;
   constexpr int highest_gap = 3;  // between rows of dots
   struct Stretch {
@@ -66,7 +68,8 @@ bool has_even_rows(const CImage& sample, int text_height) {
   bool has_enough = false;
   for (int y = 0; y < sample.height() && !has_enough; ++y) {
     std::erase_if(found, [&](const Stretch& stretch) { return y - stretch.y > highest_gap; });
-    for_each_even_stretch(GetRuns(sample, y, 0, sample.width()), widest_step(text_height), [&](const auto& strokes) {
+    const std::vector<PixelRun> runs = GetRuns(sample, y, 0, sample.width());
+    for_each_even_stretch(runs, widest_step(text_height), fewest, [&](const auto& strokes) {
       Stretch stretch{strokes.front().start, strokes.back().end, y, 1};
       for (const Stretch& other : found) {
         if (other.y < y && other.from < stretch.to && stretch.from < other.to)
@@ -152,7 +155,7 @@ class CrossingStrokes {
   std::vector<EvenStretch> even_stretches(int widest_step) const {
     std::vector<EvenStretch> found;
     for (int y = runs_.top(); y < runs_.bottom(); ++y) {
-      for_each_even_stretch(runs_.row(y), widest_step, [&](std::span<const PixelRun> strokes) {
+      for_each_even_stretch(runs_.row(y), widest_step, fewest_strokes, [&](std::span<const PixelRun> strokes) {
         found.push_back({y, strokes});
       });
     }
@@ -310,18 +313,29 @@ std::optional<Hatching> hatching_of(const CImage& ink, int text_height) {
 void lighten_pale_grounds(CImage& grey, int white, Hatching& hatching, int text_height) {
   close_downwards(hatching.ground, 3 * text_height / 2);  // letters on the ground part its strokes
   const Components grounds(hatching.ground);
-  std::vector<PixelCounts> levels(grounds.size());
+  const int darkest_stroke = white / 3;
+  const CImage rules = long_strokes(ImageCutThreshold(grey, darkest_stroke), 3 * text_height);
+  struct Levels {
+    PixelCounts of_strokes{};
+    PixelCounts of_rules{};  // of a table, which may be in step with the strokes between them
+  };
+  std::vector<Levels> levels(grounds.size());
   grounds.for_each_run([&](int ground, int y, const PixelRun& run) {
     const std::uint8_t* row = grey.row(y);
     for (const PixelRun& stroke : GetRuns(hatching.strokes, y, run.start, run.end)) {
-      for (int x = stroke.start; x < stroke.end; ++x) ++levels[ground][row[x]];
+      for (int x = stroke.start; x < stroke.end; ++x) {
+        ++(bit_at(rules.row(y), x) ? levels[ground].of_rules : levels[ground].of_strokes)[row[x]];
+      }
     }
   });
   std::vector<int> shades;
-  std::ranges::transform(levels, std::back_inserter(shades),
-                         [](const PixelCounts& counts) { return level_fractile(counts, 0.25); });
+  std::ranges::transform(levels, std::back_inserter(shades), [](const Levels& ground) {
+    const auto pixels = [](const PixelCounts& counts) { return std::accumulate(counts.begin(), counts.end(), 0U); };
+    const bool are_all_dark = pixels(ground.of_rules) > pixels(ground.of_strokes);
+    return level_fractile(are_all_dark ? ground.of_rules : ground.of_strokes, 0.25);
+  });
   grounds.for_each_run([&](int ground, int y, const PixelRun& run) {
-    if (3 * shades[ground] < white) return;
+    if (shades[ground] < darkest_stroke) return;
     std::uint8_t* row = grey.row(y);
     std::replace_if(
         row + run.start, row + run.end, [&](int level) { return 5 * level >= 4 * shades[ground]; },
@@ -383,16 +397,17 @@ void wipe_hatching(EditedPage page, int text_height) {
   const int sample_step = std::max(1, 2 * text_height / 5);
   const CImage rows = sampled_rows(*page, sample_step);
   const CImage columns = sampled_columns(*page, sample_step);
-  const auto may_be_hatched = [&](auto ink_of_sample) {
-    return has_even_rows(ink_of_sample(rows), text_height) || has_even_rows(ink_of_sample(columns), text_height);
+  const auto may_be_hatched = [&](auto ink_of_sample, std::ptrdiff_t fewest) {
+    return has_even_rows(ink_of_sample(rows), text_height, fewest) ||
+           has_even_rows(ink_of_sample(columns), text_height, fewest);
   };
-  if (!may_be_hatched(ink_of)) return;
+  if (!may_be_hatched(ink_of, fewest_strokes)) return;
   if (is_grey) {
     // Thin frames are darker than most strokes, and stay whole at the first. Only the second parts fine letters from
     // strokes that are nearly as dark.
     for (const double darkest_stroke : {0.3, 0.2}) {
       const StrokeLevels levels{share_of_white(darkest_stroke), palest};
-      if (may_be_hatched([&](const CImage& sample) { return pale_strokes(sample, levels); }))
+      if (may_be_hatched([&](const CImage& sample) { return pale_strokes(sample, levels); }, fewest_pale_strokes))
         wipe_pale_hatching(page, levels, white, text_height);
     }
   }

@@ -40,10 +40,15 @@ struct EvenStrokes {
 
 EvenStrokes even_strokes_across_rows(const CImage& ink, int text_height) {
   const int widest = widest_step(text_height);
+  const CImage lines = long_upright_runs(ink, text_height / 2);  // longer than the fine parts of letters
   EvenStrokes found{CImage(ink.size(), {}, 1), CImage(ink.size(), {}, 1)};
   for (int y = 0; y < ink.height(); ++y) {
-    for_each_even_stretch(GetRuns(ink, y, 0, ink.width()), 3 * widest / 2, [&](std::span<const PixelRun> strokes) {
+    const auto is_line = [&](const PixelRun& stroke) { return ink_under(lines, y, stroke) > 0; };
+    const std::vector<PixelRun> runs = GetRuns(ink, y, 0, ink.width());
+    for_each_even_stretch(runs, 3 * widest / 2, fewest_pale_strokes, [&](std::span<const PixelRun> strokes) {
       const PixelRun ground{strokes.front().start, strokes.back().end};
+      if (std::ssize(strokes) < fewest_strokes && 2 * std::ranges::count_if(strokes, is_line) < std::ssize(strokes))
+        return;
       if (ground.length() > widest * std::ssize(strokes) && !are_slanting(strokes, ink, y)) return;
       fill_bits(found.ground.row(y), ground.start, ground.end, true);
       for (const PixelRun& stroke : strokes) fill_bits(found.strokes.row(y), stroke.start, stroke.end, true);

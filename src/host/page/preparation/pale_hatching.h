@@ -1,6 +1,8 @@
 // Hatched and dotted grounds whose strokes are paler than the letters on them.
 #pragma once
 
+#include <cstddef>
+
 #include "host/page/preparation/edited_page.h"
 
 namespace zelk {
@@ -10,6 +12,9 @@ struct StrokeLevels {
   int darkest = 0;
   int palest = 0;
 };
+
+// A row of a table has room for a few level lines only. Among letters, so few would be found everywhere.
+inline constexpr std::ptrdiff_t fewest_pale_strokes = 4;
 
 // The ink of a picture, or of a sample of its rows, that is pale enough to belong to such a ground.
 CImage pale_strokes(const CImage& grey, const StrokeLevels& levels);

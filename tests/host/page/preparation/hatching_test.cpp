@@ -72,6 +72,22 @@ TEST(Hatching, FineStrokesGoFromUnderLetters) {
   }
 }
 
+// The rules of the table are in step with the few strokes of its row, and as dark as the figures.
+TEST(Hatching, FiguresStayWhereTheStrokesOfARowGo) {
+  constexpr tagRECT figure{200, 89, 203, 105};  // a one
+  for (const int strokes : {4, 5}) {
+    CImage page({400, 200}, {}, 8);
+    draw(page, page.bounds(), 255);
+    const int top = 77;
+    const int bottom = top + 10 * (strokes + 1);
+    for (int y = top + 10; y < bottom; y += 10) draw(page, {20, y, 380, y + 1}, 150);
+    for (const int y : {top, bottom}) draw(page, {20, y, 380, y + 2}, 0);
+    draw(page, figure, 0);
+    wipe_hatching(page, text_height);
+    EXPECT_EQ(darkness(page, {20, top + 2, 380, bottom}), figure.area()) << strokes;
+  }
+}
+
 // As an image in JPEG format shows them, which is made up of tiles.
 TEST(Hatching, StrokesThatAreDarkerInPlacesLeaveNoCrumbs) {
   CImage page = plan([](int x, int y) { return (x + y) % 12 < 1; }, 130);
