@@ -229,10 +229,16 @@ double BarCode::share_of_dark_ground() const {
   const int lightest = level_fractile(counts, 0.9);
   if (lightest - darkest < min_contrast) return 0.5;
   const int beyond = stripes_.rows_to_ground();
+  const int thickest_rule = 2 + beyond / 8;  // of a table, which may run close to the code
+  const auto is_ground_dark = [&](int column, int side) {
+    int dark = 0;
+    for (const int rows : {beyond - thickest_rule, beyond, beyond + thickest_rule})
+      dark += 2 * shade_at(column, side * rows) < darkest + lightest;
+    return dark >= 2;
+  };
   int dark = 0;
-  for (int column = stripes_.first_column(); column < stripes_.end_column(); ++column) {
-    for (const int rows : {-beyond, beyond}) dark += 2 * shade_at(column, rows) < darkest + lightest;
-  }
+  for (int column = stripes_.first_column(); column < stripes_.end_column(); ++column)
+    dark += is_ground_dark(column, -1) + is_ground_dark(column, 1);
   return dark / (2.0 * (stripes_.end_column() - stripes_.first_column()));
 }
 

@@ -117,6 +117,17 @@ TEST(BarCodes, GoBesideAPrice) {
   EXPECT_EQ(ink_of(page), ink_of(price));
 }
 
+TEST(BarCodes, GoCloseUnderARule) {
+  for (int gap = 6; gap <= 46; gap += 4) {
+    CImage table = blank_page();
+    draw_box(table, {40, 180 - gap, 860, 182 - gap});
+    CImage page = table;
+    draw_code(page, 260, 180, 2, 15);
+    EXPECT_TRUE(wipe_bar_codes(page)) << gap;
+    EXPECT_EQ(ink_of(page), ink_of(table)) << gap;
+  }
+}
+
 TEST(BarCodes, LettersCloseAboveLowBarsStay) {
   for (const double lean : {0.0, 0.15}) {
     CImage letters = blank_page();
