@@ -299,7 +299,8 @@ double BarCode::light_share(const CodeBar& bar, const Rows& rows) const {
   const Rows inner = rows.without(1 + rows.length() / 16);
   if (inner.length() <= 0) return 1;
   const int column = (bar.start + bar.end) / 2;
-  const int lean = inner.length() / 40;
+  constexpr int lowest_clear_bar = 26;  // in lower ones, the slants of an M hardly lean more
+  const int lean = inner.length() >= lowest_clear_bar ? 1 + inner.length() / 40 : 0;
   const int from = std::max(column - lean, 0);
   const int to = std::min(column + lean + 1, ink_.width());
   const int usual = usual_ink(column, inner);
