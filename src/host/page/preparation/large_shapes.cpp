@@ -54,8 +54,13 @@ struct LargeShape {
     return shade - level_fractile(levels, 0.005) <= max_shape_unevenness * (white - shade);
   }
 
-  // A letter's edges run where it is half as dark, or a bold one would grow bolder and its counters close.
-  int settled(int level, int white) const { return is_letter && 2 * level < shade + white ? 0 : white; }
+  // A letter's edges run where it is half as dark, or a bold one would grow bolder and its counters close. Outside them
+  // it ends as pale as the rim beyond. Next to white, that rim would be sharpened into specks, and a letter among
+  // specks passes for a drawing.
+  int settled(int level, int white) const {
+    if (!is_letter) return white;
+    return 2 * level < shade + white ? 0 : static_cast<int>(palest_letter * white);
+  }
 };
 
 // By their numbers.

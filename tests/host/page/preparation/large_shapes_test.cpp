@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdint>
+#include <iterator>
+
 #include "host/image/image_ops.h"
 
 namespace zelk {
@@ -22,6 +26,26 @@ TEST(LargeShapes, ALoneLetterIsDarkenedButNotARingAroundPrint) {
     settle_large_shapes(page, text_height);
     EXPECT_EQ(page.row(30)[30], has_print ? shade : 0);
   }
+}
+
+// White between the letter and its pale rim would part the two, and leave specks round the letter.
+TEST(LargeShapes, ALetterFadesIntoThePaperWithoutAGap) {
+  const tagRECT bar{20, 20, 180, 60};
+  const tagRECT stem{80, 20, 120, 220};
+  CImage page({200, 240}, {}, 8);
+  page.FillRect(nullptr, 255);
+  constexpr int soft_edge[] = {235, 210, 170, 90};  // from the paper inwards
+  for (int i = 0; i <= std::ssize(soft_edge); ++i) {
+    const int level = i < std::ssize(soft_edge) ? soft_edge[i] : 40;
+    for (const tagRECT& stroke : {bar, stem}) {
+      const tagRECT inner = stroke.grown(-i, -i);
+      page.FillRect(&inner, level);
+    }
+  }
+  settle_large_shapes(page, 12);
+  const std::uint8_t* row = page.row(150);
+  EXPECT_EQ(row[100], 0);
+  EXPECT_TRUE(std::is_sorted(row + 100, row + 140));
 }
 
 }  // namespace
