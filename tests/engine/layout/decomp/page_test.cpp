@@ -167,6 +167,19 @@ TEST(Decomposition, FindsTextInFramesAndOnBlack) {
   }
 }
 
+// As on a playing card.
+TEST(Decomposition, AHugeLetterAloneInAFrameIsText) {
+  DecomposedPage page(PIXELS(700, 900, 1));
+  page.use_classifier();
+  const tagRECT frame{100, 100, 600, 800};
+  const tagRECT inside = frame.grown(-5, -5);
+  page.image.fill(frame, 1);
+  page.image.fill(inside, 0);
+  page.image.paste_in(200, 250, bilevel_pixels(render_line(u"A", {.font = sans_bold, .points = 90, .margin = 5})));
+  page.run();
+  EXPECT_EQ(page.text.size(), 1);
+}
+
 TEST(Decomposition, HeavySpeckleIsRefusedAndLightSpeckleMakesNoRegions) {
   DecomposedPage noisy(pixels_from_rows(random_rows(600, 600, 8, 1)));
   noisy.request.test_noise = true;

@@ -95,6 +95,14 @@ bool is_edge_streak(const I2BOX& box, const CellMap& map) {
          (is_streak(box.height(), box.width()) && (box.left < inner.left || box.right > inner.right));
 }
 
+// Such as the one on a playing card, with nothing around it to vouch for it. An undecided clump leaves only its edges
+// on the map. Where they are this high, they would be cut apart like the arms of a U-shaped text, and an "A" be taken
+// for a picture.
+bool is_huge_letter(const CLUMP& clump) {
+  constexpr int min_height = 15 * cell_size;
+  return clump.box.height() >= min_height && clump.believable_alnum();
+}
+
 }  // namespace
 
 void extrapolate_seps(CellMap& map) {
@@ -177,6 +185,9 @@ void decide_whole_maybes(CLUMP_LIST& clumps, TTBK_INFO& maps, bool vertical_page
     if (clump.map_type() == MAP_TYPE::undecided) undecided.push_back(&clump);
   }
   while (std::erase_if(undecided, settle) > 0) {
+  }
+  for (CLUMP* clump : undecided) {
+    if (is_huge_letter(*clump)) paint_clump_as(*clump, MAP_TYPE::text, maps, ClumpCover::box_and_contours);
   }
 }
 
