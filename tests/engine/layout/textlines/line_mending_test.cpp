@@ -155,6 +155,18 @@ TEST(Baseboxes, AMacronStaysWithItsLetterAndARuleDoesNot) {
   EXPECT_EQ(line.aside_odd.front()->box, rule);
 }
 
+TEST(Baseboxes, ALargePriceAmidSmallPrintKeepsItsFigures) {
+  const std::u16string_view text = u"8.49";
+  OutlineTree tree(
+      pixels_from_boxes(400, 200, {{10, 20, 70, 120}, {90, 96, 114, 120}, {130, 20, 190, 120}, {210, 20, 270, 120}}));
+  BK_LINE& line = *bk_line(*tree.page().textlines.push_back(make_text_line(&tree.page())));
+  for (POLY_STEP* outline : tree.outlines()) line.add_clump(std::make_unique<CLUMP>(outline));
+  for (auto ch = text.begin(); CLUMP & clump : line.clumps)
+    clump.make_clumpgrp()->choices.emplace_back(CLASSIFIER_NAME::CSEL, 0, *ch++);
+  line.create_baseboxes(tree.pixels(), nullptr, 20, {});
+  EXPECT_EQ(line.baseboxes.size(), 4);
+}
+
 TEST(Restore, CutsADescenderOffTheNextLineAndSortsOutWhatWasSetAside) {
   const std::vector<I2BOX> underline_and_speck{{10, 103, 90, 105}, {60, 40, 62, 41}};
   std::vector<I2BOX> ink = underline_and_speck;

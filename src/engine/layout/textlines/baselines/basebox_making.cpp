@@ -51,6 +51,15 @@ bool is_flat_accent(const CLUMP& mark, const CLUMP_LIST& clumps, int height) {
          });
 }
 
+// Once its figures have been set aside, a large "8.49" amid small print would be measured by its point alone, and that
+// would then pass for a bullet.
+bool are_points_of_large_print(const BK_LINE& line, int height) {
+  const auto is_letter = [](const CLUMP& clump) { return ChrUIsAlNum(clump.first_char()); };
+  const auto is_large_letter = [&](const CLUMP& clump) { return is_letter(clump) && is_too_tall(clump, height); };
+  return std::ranges::none_of(line.clumps, is_letter) &&
+         std::ranges::count_if(line.aside_odd, is_large_letter) > line.clumps.size();
+}
+
 void set_odd_clumps_aside(BK_LINE& line, int height, bool arabic, int resolution) {
   const bool has_macrons = page_has_macrons();
   const float wide = dblmuldbl(arabic ? arabic_wide_factor : bkline_wide_factor.value(), height);
@@ -60,7 +69,7 @@ void set_odd_clumps_aside(BK_LINE& line, int height, bool arabic, int resolution
     return is_too_tall(clump, height) || (is_flat && !(has_macrons && is_flat_accent(clump, line.clumps, height))) ||
            (clump.box.width() > wide && is_stacked(clump, line.clumps, height));
   }));
-  if (!line.clumps.empty()) return;
+  if (!line.clumps.empty() && !are_points_of_large_print(line, height)) return;
 
   // A line of nothing but tall clumps is large print.
   line.add_clumps(line.aside_odd.extract_if([&](const CLUMP& clump) {
