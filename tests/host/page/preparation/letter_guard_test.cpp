@@ -76,19 +76,29 @@ TEST(LetterGuard, AStepThatFreesLettersStands) {
   EXPECT_EQ(differences(page, text, text.bounds()), 0);
 }
 
-// Cut off between two labels, they look like slashes.
+// Cut off between two labels, they look like slashes, and like x's where they cross.
 TEST(LetterGuard, TheStrokesOfAHatchingStayAway) {
   const CImage blank({400, 80}, {}, 1);
-  CImage hatched = blank;
-  for (int y = 30; y < 50; ++y) {
-    for (int x = 40; x < 360; x += 14) {
-      const tagRECT stroke{x - y / 2, y, x - y / 2 + 3, y + 1};
-      hatched.FillRect(&stroke, 1);
+  CImage slanting = blank;
+  CImage crossed = blank;
+  const auto draw = [](CImage& page, int x, int y, int width) {
+    const tagRECT piece{x, y, x + width, y + 1};
+    page.FillRect(&piece, 1);
+  };
+  for (int x = 40; x < 360; x += 14) {
+    for (int y = 30; y < 50; ++y) draw(slanting, x - y / 2, y, 3);
+  }
+  for (int x = 40; x < 360; x += 16) {
+    for (int y = 0; y < 13; ++y) {
+      draw(crossed, x + y, 30 + y, 2);
+      draw(crossed, x + 12 - y, 30 + y, 2);
     }
   }
-  CImage page = blank;
-  put_lost_letters_back(hatched, page, {34}, english);
-  EXPECT_EQ(differences(page, blank, blank.bounds()), 0);
+  for (const CImage* hatched : {&slanting, &crossed}) {
+    CImage page = blank;
+    put_lost_letters_back(*hatched, page, {34}, english);
+    EXPECT_EQ(differences(page, blank, blank.bounds()), 0) << (hatched == &crossed);
+  }
 }
 
 }  // namespace
