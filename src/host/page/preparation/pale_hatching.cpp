@@ -95,22 +95,32 @@ CImage hatched_places(const CImage& even_ground, const CImage& letters, int text
   return ground;
 }
 
-// The fine parts of letters are paler than their stems, but mostly darker than the strokes of just this place.
-void add_fine_parts(CImage& letters, const CImage& grey, const CImage& hatched, const CImage& even_strokes) {
+// Letters in grey or in a colour, and the fine parts of black ones, are paler than their stems, but darker than the
+// strokes of just this place.
+void add_paler_letters(CImage& letters, const CImage& grey, const CImage& hatched, const CImage& strokes) {
   const Components places(hatched);
   std::vector<PixelCounts> levels(places.size());
   places.for_each_run([&](int place, int y, const PixelRun& run) {
-    for (const PixelRun& stroke : GetRuns(even_strokes, y, run.start, run.end)) {
+    for (const PixelRun& stroke : GetRuns(strokes, y, run.start, run.end)) {
       for (int x = stroke.start; x < stroke.end; ++x) ++levels[place][grey.row(y)[x]];
     }
   });
-  std::vector<int> darkest_strokes;
-  std::ranges::transform(levels, std::back_inserter(darkest_strokes),
-                         [](const PixelCounts& counts) { return 9 * level_fractile(counts, 0.05) / 10; });
+  constexpr int darkest_spot = 55;  // of a stroke in a JPEG image, next to the others
+  struct Shades {
+    int palest_letter;
+    int palest_fine_part;
+  };
+  std::vector<Shades> shades;
+  std::ranges::transform(levels, std::back_inserter(shades), [](const PixelCounts& counts) {
+    const int palest_letter = level_fractile(counts, 0.25) - darkest_spot;
+    return Shades{palest_letter, std::max(palest_letter, 9 * level_fractile(counts, 0.05) / 10)};
+  });
   CImage with_fine_parts = letters;
   places.for_each_run([&](int place, int y, const PixelRun& run) {
     for (int x = run.start; x < run.end; ++x) {
-      if (grey.row(y)[x] < darkest_strokes[place]) set_bit(with_fine_parts.row(y), x);
+      const int level = grey.row(y)[x];
+      if (level < shades[place].palest_letter) set_bit(letters.row(y), x);
+      if (level < shades[place].palest_fine_part) set_bit(with_fine_parts.row(y), x);
     }
   });
   // Here and there, a JPEG image darkens the strokes themselves.
@@ -147,7 +157,7 @@ void wipe_pale_hatching(EditedPage& page, const StrokeLevels& levels, int white,
   CImage letters = ImageCutThreshold(*page, levels.darkest);
   const CImage hatched = hatched_places(even.ground, letters, text_height);
   if (ImageHistogram(hatched)[1] == 0 || has_grain(*page, text_height)) return;
-  add_fine_parts(letters, *page, hatched, even.strokes);
+  add_paler_letters(letters, *page, hatched, even.strokes);
   const CImage ink = ImageCutThreshold(*page, levels.palest);
   CImage wiped = shapes_on(hatched, without_letters(ink, letters));
   ImgDilatation8(wiped);  // also where they touch letters

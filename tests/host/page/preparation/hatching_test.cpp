@@ -72,9 +72,10 @@ TEST(Hatching, FineStrokesGoFromUnderLetters) {
   }
 }
 
-// The rules of the table are in step with the few strokes of its row, and as dark as the figures.
+// The rules of the table are in step with the few strokes of its row, and as dark as the first figure.
 TEST(Hatching, FiguresStayWhereTheStrokesOfARowGo) {
   constexpr tagRECT figure{200, 89, 203, 105};  // a one
+  constexpr tagRECT grey_figure{300, 89, 303, 105};
   for (const int strokes : {4, 5}) {
     CImage page({400, 200}, {}, 8);
     draw(page, page.bounds(), 255);
@@ -83,8 +84,9 @@ TEST(Hatching, FiguresStayWhereTheStrokesOfARowGo) {
     for (int y = top + 10; y < bottom; y += 10) draw(page, {20, y, 380, y + 1}, 150);
     for (const int y : {top, bottom}) draw(page, {20, y, 380, y + 2}, 0);
     draw(page, figure, 0);
+    draw(page, grey_figure, 90);
     wipe_hatching(page, text_height);
-    EXPECT_EQ(darkness(page, {20, top + 2, 380, bottom}), figure.area()) << strokes;
+    EXPECT_EQ(darkness(page, {20, top + 2, 380, bottom}), figure.area() + grey_figure.area()) << strokes;
   }
 }
 
