@@ -355,8 +355,8 @@ bool BarCode::is_certain() const {
 }
 
 // Beside a code, the edges of a price or a dark badge may count as stripes, too, and its last bars may not. But a gap
-// twice as wide as anything in its middle ends it. Large letters may stand beside a low code, and the sides of a frame
-// that runs on.
+// or a badge twice as wide as anything in its middle ends it. Large letters may stand beside a low code, and the sides
+// of a frame that runs on.
 std::span<const CodeBar> BarCode::bars_of_code() const {
   constexpr double max_light = 0.3;  // bars may be worn
   const std::span<const CodeBar> among_stripes = bars_among_stripes();
@@ -364,13 +364,14 @@ std::span<const CodeBar> BarCode::bars_of_code() const {
   const auto gap_between = [](const CodeBar& bar, const CodeBar& other) {
     return std::max(other.start - bar.end, bar.start - other.end);
   };
+  const auto width_of = [](const CodeBar& bar) { return bar.end - bar.start; };
   int widest = 1;
   for (std::size_t i = 1; i < middle.size(); ++i)
-    widest = std::max({widest, gap_between(middle[i - 1], middle[i]), middle[i].end - middle[i].start});
+    widest = std::max({widest, gap_between(middle[i - 1], middle[i]), width_of(middle[i])});
   const auto last_bar = [&](const CodeBar& from, int step) {
     auto last = &from - bars_.data();
     for (auto i = last + step; i >= 0 && i < std::ssize(bars_); i += step) {
-      if (gap_between(bars_[last], bars_[i]) > 2 * widest) break;
+      if (std::max(gap_between(bars_[last], bars_[i]), width_of(bars_[i])) > 2 * widest) break;
       const auto& [top, bottom] = bars_[i].rows;
       if (light_share(bars_[i], clear_of_text(bars_[i].start)) <= max_light &&
           (is_among_stripes(bars_[i]) || !stripes_.runs_on(top, bottom)))

@@ -144,14 +144,16 @@ TEST(BarCodes, LettersCloseAboveLowBarsStay) {
   }
 }
 
-// A price in figures as high as the bars, and a dark badge.
+// A price in figures as high as the bars, and a dark badge, which may stand close.
 TEST(BarCodes, WhatStandsBesideACodeStays) {
   CImage price = blank_page();
   for (const int x : {560, 600, 660}) draw_box(price, {x, 200, x + 12, 320});
   CImage badge = blank_page();
   draw_box(badge, {560, 200, 700, 320}, 80);
   draw_box(badge, {590, 230, 602, 290}, white);
-  for (CImage* beside : {&price, &badge}) {
+  CImage close_badge = blank_page();
+  draw_box(close_badge, {460, 200, 600, 320}, 80);
+  for (CImage* beside : {&price, &badge, &close_badge}) {
     CImage page = *beside;
     draw_code(page, 200, 200, 3);
     EXPECT_TRUE(wipe_bar_codes(page));
