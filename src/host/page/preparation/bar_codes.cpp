@@ -85,7 +85,7 @@ bool have_one_length_or_two(std::span<const CodeBar> bars) {
   for (const CodeBar& bar : bars) lengths.push_back(bar.rows.length());
   std::ranges::sort(lengths);
   const int usual = lengths[lengths.size() / 2];
-  const int longer = lengths[lengths.size() * 9 / 10];
+  const int longer = std::min(lengths[lengths.size() * 9 / 10], 3 * usual / 2);  // a rule of a table is longer still
   const auto are_alike = [](int length, int other) { return std::abs(length - other) <= 1 + other / 8; };
   const auto share = [&](auto test) {
     return static_cast<double>(std::ranges::count_if(lengths, test)) / static_cast<double>(lengths.size());

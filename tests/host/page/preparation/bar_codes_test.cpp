@@ -197,6 +197,18 @@ CImage numerals() {
   return page;
 }
 
+// Slants among the stems, as in "INN III", and a rule on either side.
+CImage stems_between_rules() {
+  CImage page = blank_page();
+  for (int i = 0, x = 60; i < 17; x += i % 5 == 4 ? 40 : 22, ++i) {
+    const bool is_rule = i == 0 || i == 16;
+    const bool is_slant = i % 5 == 2;
+    const int width = is_rule ? 3 : i % 2 == 0 ? 12 : 8;
+    draw_box(page, {x, is_rule ? 60 : is_slant ? 215 : 200, x + width, is_rule ? 640 : is_slant ? 265 : 290});
+  }
+  return page;
+}
+
 // Capitals full of stems, as in "ILLUMINATI", a dense table, one with tinted rows, one with rows of many heights, and
 // the bars of a chart.
 TEST(BarCodes, StemsRulesAndChartsAreNone) {
@@ -225,7 +237,8 @@ TEST(BarCodes, StemsRulesAndChartsAreNone) {
   for (int i = 0; i < 30; ++i) draw_box(chart, {60 + 24 * i, 150 + i * 37 % 200, 60 + 24 * i + (i % 3 ? 8 : 16), 600});
   CImage heading = tall_capitals();
   CImage years = numerals();
-  for (CImage* page : {&capitals, &heading, &years, &table, &tinted, &rows, &chart}) {
+  CImage cells = stems_between_rules();
+  for (CImage* page : {&capitals, &heading, &years, &cells, &table, &tinted, &rows, &chart}) {
     const std::uint32_t ink = ink_of(*page);
     EXPECT_FALSE(wipe_bar_codes(*page));
     EXPECT_EQ(ink_of(*page), ink);
