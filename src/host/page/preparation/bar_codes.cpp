@@ -117,6 +117,10 @@ bool are_half_dark(std::span<const CodeBar> bars) {
   return dark >= min_share * width && dark <= max_share * width;
 }
 
+bool look_like_code(std::span<const CodeBar> bars) {
+  return vary_as_in_code(bars) && are_half_dark(bars) && have_one_length_or_two(bars);
+}
+
 // Where the ink begins to grow and to fade, by turns.
 std::vector<int> turns_of(const std::vector<int>& inks, int least_swing) {
   std::vector<int> turns{0};
@@ -146,7 +150,12 @@ class BarCode {
     find_bars();
   }
 
-  bool is_certain() const;
+  // For a small copy of the page, where the gaps of a low code seem to be crossed.
+  bool is_likely() const { return passes(look_like_code); }
+  bool is_certain() const {
+    return passes(
+        [&](std::span<const CodeBar> bars) { return look_like_code(bars) && are_solid(bars) && are_apart(bars); });
+  }
   void wipe();
 
  private:
@@ -202,6 +211,8 @@ class BarCode {
     return bar.start >= stripes_.first_column() && bar.end <= stripes_.end_column();
   }
 
+  template <typename Test>
+  bool passes(Test are_code) const;
   std::span<const CodeBar> bars_among_stripes() const;
   double light_share(const CodeBar& bar, const Rows& rows) const;
   bool are_solid(std::span<const CodeBar> bars) const;
@@ -299,8 +310,7 @@ double BarCode::light_share(const CodeBar& bar, const Rows& rows) const {
   const Rows inner = rows.without(1 + rows.length() / 16);
   if (inner.length() <= 0) return 1;
   const int column = (bar.start + bar.end) / 2;
-  constexpr int lowest_clear_bar = 26;  // in lower ones, the slants of an M hardly lean more
-  const int lean = inner.length() >= lowest_clear_bar ? 1 + inner.length() / 40 : 0;
+  const int lean = inner.length() / 40;
   const int from = std::max(column - lean, 0);
   const int to = std::min(column + lean + 1, ink_.width());
   const int usual = usual_ink(column, inner);
@@ -341,17 +351,15 @@ bool BarCode::are_apart(std::span<const CodeBar> bars) const {
 
 // The limits here and above were found on 360 drawn labels, most of them blurred or grainy, and on 5,000 drawings of
 // words full of stems, scales, keys, tables and charts.
-bool BarCode::is_certain() const {
+template <typename Test>
+bool BarCode::passes(Test are_code) const {
   constexpr int fewest_bars = 14;
   constexpr double min_even_ground = 0.75;  // between lines of text, it is neither dark nor light
-  if (std::max(dark_ground_, 1 - dark_ground_) < min_even_ground) return false;
-  const auto are_code = [&](std::span<const CodeBar> bars) {
-    return std::ssize(bars) >= fewest_bars && vary_as_in_code(bars) && are_half_dark(bars) &&
-           have_one_length_or_two(bars) && are_solid(bars) && are_apart(bars);
-  };
-  // A price close beside a code, and the frame of its tag, may count among the stripes.
   const std::span<const CodeBar> bars = bars_among_stripes();
-  return std::ssize(bars) >= fewest_bars && (are_code(bars) || are_code(bars_of_code()));
+  if (std::ssize(bars) < fewest_bars || std::max(dark_ground_, 1 - dark_ground_) < min_even_ground) return false;
+  // A price close beside a code, and the frame of its tag, may count among the stripes.
+  const std::span<const CodeBar> bars_alone = bars_of_code();
+  return are_code(bars) || (std::ssize(bars_alone) >= fewest_bars && are_code(bars_alone));
 }
 
 // Beside a code, the edges of a price or a dark badge may count as stripes, too, and its last bars may not. But a gap
@@ -424,7 +432,7 @@ bool wipe_bar_codes(EditedPage page) {
     CImage sample = sampled(page, factor);
     for (const Stripes& stripes : find_stripes(sample)) {
       UprightStripes on_sample(sample, stripes);
-      found |= BarCode(on_sample).is_certain() && wipe_if_code(page, stripes.scaled(factor));
+      found |= BarCode(on_sample).is_likely() && wipe_if_code(page, stripes.scaled(factor));
     }
   }
   return found;

@@ -17,8 +17,8 @@ constexpr int white = 255;
 
 void draw_box(CImage& page, tagRECT box, int shade = 0) { page.FillRect(&box, shade); }
 
-CImage blank_page() {
-  CImage page({900, 700}, {}, 8);
+CImage blank_page(int width = 900) {
+  CImage page({width, 700}, {}, 8);
   draw_box(page, page.bounds(), white);
   return page;
 }
@@ -105,6 +105,16 @@ TEST(BarCodes, BlurredAndLowBarsGo) {
     for (int i = 0; i < blurs; ++i) page = sharpened(page, -1);
     EXPECT_TRUE(wipe_bar_codes(page)) << module << " " << height;
     EXPECT_EQ(ink_of(page), 0U) << module << " " << height;
+  }
+}
+
+// The page is searched in a small copy, where these bars are hardly higher than wide.
+TEST(BarCodes, LowBarsOnATiltedSheetGo) {
+  for (const int height : {10, 12, 15, 18}) {
+    CImage page = blank_page(1600);
+    draw_code(page, 260, 180, 3, height);
+    page = turned(page, 0.03);
+    EXPECT_TRUE(wipe_bar_codes(page)) << height;
   }
 }
 
