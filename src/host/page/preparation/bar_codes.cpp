@@ -332,7 +332,7 @@ bool BarCode::are_solid(std::span<const CodeBar> bars) const {
 // Nothing crosses the gaps of a code. The stems of tall letters are bars, too, but there are serifs and crossbars
 // between them.
 bool BarCode::are_apart(std::span<const CodeBar> bars) const {
-  constexpr double max_crossed = 0.15;  // of the gaps; 0.27 or more between tall letters
+  constexpr double max_crossed = 0.05;  // of the gaps; hardly more between capitals that are widely spaced
   int crossed = 0;
   int columns = 0;
   for (std::size_t i = 1; i < bars.size(); ++i) {

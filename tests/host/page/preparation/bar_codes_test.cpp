@@ -248,7 +248,10 @@ TEST(BarCodes, StemsRulesAndChartsAreNone) {
   CImage heading = tall_capitals();
   CImage years = numerals();
   CImage cells = stems_between_rules();
-  for (CImage* page : {&capitals, &heading, &years, &cells, &table, &tinted, &rows, &chart}) {
+  CImage spaced = blank_page();  // as in "MINI HILL", where few of the gaps are crossed
+  draw_code(spaced, 60, 200, 5, 20);
+  draw_box(spaced, {200, 280, 215, 290});
+  for (CImage* page : {&capitals, &heading, &years, &cells, &spaced, &table, &tinted, &rows, &chart}) {
     const std::uint32_t ink = ink_of(*page);
     EXPECT_FALSE(wipe_bar_codes(*page));
     EXPECT_EQ(ink_of(*page), ink);
