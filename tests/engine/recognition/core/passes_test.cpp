@@ -424,28 +424,34 @@ TEST(AmountMarks, AreToldTogetherWhereTheyAreWorn) {
   EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"6.05", u"18.30"}, 2), u"18.30");  // of a matrix printer
 }
 
-// The first figure, or the letter before the figures, looks rather like an S.
-TEST(CurrencySigns, AreRestoredWhereThePageHasThem) {
-  const auto read_last = [](std::vector<std::u16string> prices, char16_t likeness = u'S') {
+// PCC has a second answer, or all classifiers together prefer the sign.
+TEST(CurrencySigns, AreRestoredInSmallPrint) {
+  const auto read_last = [](std::vector<std::u16string> words, char16_t second = u'$', int at = 0,
+                            bool is_preferred = false) {
     POLY_BASE_ILIST regions;
     std::vector<std::unique_ptr<Lattice>> lines;
-    for (const std::u16string& price : prices) {
-      lines.push_back(std::make_unique<Lattice>(price));
+    for (const std::u16string& word : words) {
+      lines.push_back(std::make_unique<Lattice>(word));
       choose_first_choices(*lines.back());
       regions.push_back(&lines.back()->region());
     }
-    const bool is_of_one = prices.back().starts_with(u'@');
-    offer(lines.back()->group(is_of_one ? 1 : 0), likeness, -10);
+    CLUMPGRP& group = lines.back()->group(at);
+    if (is_preferred)
+      offer(group, second, -10);
+    else
+      group.choices.emplace_back(CLASSIFIER_NAME::PCC, 90, second);
     restore_currency_signs(regions);
     return path_of(*lines.back()).back();
   };
-  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$1,250.00", u"58.20"}), u"$8.20");
-  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"S8.20"}), u"$8.20");
-  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"5.20"}), u"5.20");
-  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"@58.20"}), u"@58.20");
-  EXPECT_EQ(read_last({u"$4.50", u"12.00", u"7.10", u"58.20"}), u"58.20");
-  EXPECT_EQ(read_last({u"$4.50", u"12.00", u"7.10", u"58.20"}, u'$'), u"$8.20");
-  EXPECT_EQ(read_last({u"4.50", u"12.00", u"7.10", u"58.20"}, u'$'), u"58.20");
+  EXPECT_EQ(read_last({u"$4.50", u"12.00", u"54,038.15"}), u"$4,038.15");
+  EXPECT_EQ(read_last({u"$4.50", u"12.00", u"54,038.15"}, u'$', 0, true), u"$4,038.15");
+  EXPECT_EQ(read_last({u"$", u"S8.20"}), u"$8.20");
+  EXPECT_EQ(read_last({u"$4.50", u"@58.20"}, u'$', 1), u"@$8.20");
+  EXPECT_EQ(read_last({u"$4.50", u"(USS8.20)"}, u'$', 3), u"(US$8.20)");
+  EXPECT_EQ(read_last({u"$4.50", u"S500"}), u"S500");
+  EXPECT_EQ(read_last({u"$4.50", u"5.20"}), u"5.20");
+  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"S93.40"}, u'S'), u"S93.40");  // the code of a sprain
+  EXPECT_EQ(read_last({u"4.50", u"54,038.15"}), u"54,038.15");
 }
 
 TEST(FadedZeros, AreToldInAmountsByTheirShape) {

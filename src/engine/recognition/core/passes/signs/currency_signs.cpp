@@ -1,11 +1,8 @@
 #include "engine/recognition/core/passes/signs/currency_signs.h"
 
 #include <algorithm>
-#include <array>
 #include <cstddef>
-#include <optional>
 #include <span>
-#include <string_view>
 
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/lattice_choices.h"
@@ -17,64 +14,43 @@
 namespace zelk {
 namespace {
 
-constexpr std::u16string_view signs = u"$£€";
-
-// Where the figures of a price such as "@$8.20" begin.
-std::optional<std::size_t> start_of_price(std::span<const GRPNCH> pairs) {
-  const auto is_figure = [&](std::size_t at) { return ChrUIsDigit(char_at(pairs, at)); };
-  const std::size_t end = pairs.size();
-  if (end < 4 || char_at(pairs, end - 3) != u'.' || !is_figure(end - 2) || !is_figure(end - 1)) return std::nullopt;
-  std::size_t start = end - 3;
-  while (start > 0 && (is_figure(start - 1) || char_at(pairs, start - 1) == u',')) --start;
-  return start < end - 3 && is_figure(start) ? std::optional(start) : std::nullopt;
+bool has_dollars(const POLY_BASE_ILIST& regions) {
+  bool found = false;
+  for_each_reading(regions,
+                   [&](const WORDGRP&, const WORD_CH& reading) { found |= is_one_of(u'$', reading.string()); });
+  return found;
 }
 
-// Of one price, as in "2 @8.20", and of all others: either kind may have signs where the other has none.
-class PageSigns {
- public:
-  explicit PageSigns(const POLY_BASE_ILIST& regions) {
-    for_each_reading(regions, [&](const WORDGRP&, const WORD_CH& reading) {
-      const std::span<const GRPNCH> pairs = reading.pairs();
-      const std::optional<std::size_t> start = start_of_price(pairs);
-      if (!start) return;
-      Counts& counts = counts_[is_of_one(pairs)];
-      const std::size_t sign = *start > 0 ? signs.find(char_at(pairs, *start - 1)) : std::u16string_view::npos;
-      ++(sign < signs.size() ? counts.with_sign[sign] : counts.bare);
-    });
-  }
+// Whether an S or a 5 stands where a price such as "$8.20", "@$8.20" or "(US$8.20)" has its sign. Without cents it may
+// as well be a code, such as "S500".
+bool may_be_sign(std::span<const GRPNCH> pairs, std::size_t at) {
+  std::size_t end = pairs.size();
+  while (end > at && !ChrUIsDigit(char_at(pairs, end - 1))) --end;
+  const bool is_price = end >= at + 5 && char_at(pairs, end - 3) == u'.' && ChrUIsDigit(char_at(pairs, at + 1));
+  const bool is_first = at == 0 || is_one_of(char_at(pairs, at - 1), u"@(-+");
+  return is_price && is_one_of(char_at(pairs, at), is_first ? u"Ss5" : u"S");
+}
 
-  bool has_dollars() const {
-    return std::ranges::any_of(counts_, [](const Counts& counts) { return counts.with_sign[signs.find(u'$')] > 0; });
-  }
-
-  // That of nearly all such prices.
-  std::optional<char16_t> usual_sign(std::span<const GRPNCH> pairs) const {
-    constexpr int min_prices = 3;
-    constexpr int min_majority = 3;  // for each price without it
-    const Counts& counts = counts_[is_of_one(pairs)];
-    const auto most = std::ranges::max_element(counts.with_sign);
-    if (*most < std::max(min_prices, min_majority * counts.bare)) return std::nullopt;
-    return signs[static_cast<std::size_t>(most - counts.with_sign.begin())];
-  }
-
- private:
-  struct Counts {
-    std::array<int, signs.size()> with_sign{};
-    int bare = 0;
-  };
-
-  static bool is_of_one(std::span<const GRPNCH> pairs) { return char_at(pairs, 0) == u'@'; }
-
-  std::array<Counts, 2> counts_;
-};
-
-// Whether the classifiers rather see the sign, or one of the letters that it resembles, than what the word made of it.
-bool looks_like_sign(const GRPNCH& pair, char16_t sign, std::u16string_view resembled = {}) {
+// In small print little is left of the stroke through a "$", and "$4,038.15" would be read as "S4,038.15" or
+// "54,038.15". But PCC still thinks of the sign there, as it hardly ever does at an S or a 5: at 9 of 59,000 in common
+// faces of 9 to 30 pixels. In rarer faces it may not, but all classifiers together prefer the sign to a 5.
+bool shows_dollar(const GRPNCH& pair) {
+  if (pcc_distance(*pair.group, u'$') < pcc_distance(*pair.group, u'5')) return true;
   for (const CLASS_CH& choice : scored_choices(*pair.group)) {
-    if (choice.is(sign) || choice.is_any_of(resembled)) return true;
+    if (choice.is(u'$')) return true;
     if (&choice == pair.choice) return false;
   }
   return false;
+}
+
+void restore_dollars(const POLY_BASE_ILIST& regions) {
+  if (!has_dollars(regions)) return;
+  for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
+    const std::span<GRPNCH> pairs = reading.pairs();
+    for (std::size_t at = 0; at < pairs.size(); ++at) {
+      if (may_be_sign(pairs, at) && shows_dollar(pairs[at])) read_as(u"$", pairs[at], reading);
+    }
+  });
 }
 
 char16_t clear_reading(const GRPNCH& pair) {
@@ -138,26 +114,7 @@ void keep_clear_signs(const POLY_BASE_ILIST& regions) {
 
 void restore_currency_signs(const POLY_BASE_ILIST& regions) {
   keep_clear_signs(regions);
-  const PageSigns page(regions);
-  for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
-    const std::span<GRPNCH> pairs = reading.pairs();
-    const std::optional<std::size_t> start = start_of_price(pairs);
-    if (!start) return;
-    // In small print a "$" may be a poor 5 as well. Where some prices have no sign, an S is no proof of one.
-    if (*start == 0 && char_at(pairs, 0) == u'5' && ChrUIsDigit(char_at(pairs, 1)) && page.has_dollars() &&
-        looks_like_sign(pairs[0], u'$')) {
-      read_as(u"$", pairs[0], reading);
-      return;
-    }
-    const std::optional<char16_t> sign = page.usual_sign(pairs);
-    if (!sign || is_one_of(*sign, reading.string())) return;
-    // A sign that was read as a letter stands before the figures, and one that was read as a figure is the first.
-    const bool follows_letter = *start > 0 && char_at(pairs, *start - 1) != u'@';
-    GRPNCH& first = pairs[follows_letter ? *start - 1 : *start];
-    const bool leaves_price = follows_letter || ChrUIsDigit(char_at(pairs, *start + 1));
-    if (leaves_price && looks_like_sign(first, *sign, *sign == u'$' ? u"Ss" : u""))
-      read_as({&*sign, 1}, first, reading);
-  });
+  restore_dollars(regions);
 }
 
 }  // namespace zelk
