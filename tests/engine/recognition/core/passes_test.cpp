@@ -448,6 +448,8 @@ TEST(CurrencySigns, AreRestoredInSmallPrint) {
   EXPECT_EQ(read_last({u"$", u"S8.20"}), u"$8.20");
   EXPECT_EQ(read_last({u"$4.50", u"@58.20"}, u'$', 1), u"@$8.20");
   EXPECT_EQ(read_last({u"$4.50", u"(USS8.20)"}, u'$', 3), u"(US$8.20)");
+  EXPECT_EQ(read_last({u"4.50", u"USS558.07"}, u'S', 2), u"US$558.07");     // nothing but a price is written so
+  EXPECT_EQ(read_last({u"$4.50", u"NZS4402.10"}, u'S', 2), u"NZS4402.10");  // a standard
   EXPECT_EQ(read_last({u"$4.50", u"S500"}), u"S500");
   EXPECT_EQ(read_last({u"$4.50", u"5.20"}), u"5.20");
   EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"S93.40"}, u'S'), u"S93.40");  // the code of a sprain

@@ -31,6 +31,12 @@ bool may_be_sign(std::span<const GRPNCH> pairs, std::size_t at) {
   return is_price && is_one_of(char_at(pairs, at), is_first ? u"Ss5" : u"S");
 }
 
+// As in "US$558.07". No word or code is written so.
+bool follows_us(std::span<const GRPNCH> pairs, std::size_t at) {
+  return at >= 2 && char_at(pairs, at - 2) == u'U' && char_at(pairs, at - 1) == u'S' &&
+         (at == 2 || !ChrUIsAlpha(char_at(pairs, at - 3)));
+}
+
 // In small print little is left of the stroke through a "$", and "$4,038.15" would be read as "S4,038.15" or
 // "54,038.15". But PCC still thinks of the sign there, as it hardly ever does at an S or a 5: at 9 of 59,000 in common
 // faces of 9 to 30 pixels. In rarer faces it may not, but all classifiers together prefer the sign to a 5.
@@ -44,11 +50,12 @@ bool shows_dollar(const GRPNCH& pair) {
 }
 
 void restore_dollars(const POLY_BASE_ILIST& regions) {
-  if (!has_dollars(regions)) return;
+  const bool page_has_dollars = has_dollars(regions);
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
     for (std::size_t at = 0; at < pairs.size(); ++at) {
-      if (may_be_sign(pairs, at) && shows_dollar(pairs[at])) read_as(u"$", pairs[at], reading);
+      if (may_be_sign(pairs, at) && (follows_us(pairs, at) || (page_has_dollars && shows_dollar(pairs[at]))))
+        read_as(u"$", pairs[at], reading);
     }
   });
 }
