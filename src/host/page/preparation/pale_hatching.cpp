@@ -169,7 +169,7 @@ CImage pale_strokes(const CImage& grey, const StrokeLevels& levels) {
   return without_letters(ImageCutThreshold(grey, levels.palest), ImageCutThreshold(grey, levels.darkest));
 }
 
-void wipe_pale_hatching(EditedPage& page, const StrokeLevels& levels, int white, int text_height) {
+void wipe_pale_hatching(EditedPage page, const StrokeLevels& levels, int white, int text_height) {
   const EvenStrokes even = even_strokes(pale_strokes(*page, levels), text_height);
   CImage letters = ImageCutThreshold(*page, levels.darkest);
   CImage hatched = hatched_places(even.ground, letters, text_height);

@@ -20,6 +20,6 @@ inline constexpr std::ptrdiff_t fewest_pale_strokes = 4;
 CImage pale_strokes(const CImage& grey, const StrokeLevels& levels);
 
 // Wipes the strokes and leaves the letters, be they bold or fine. A ground without letters is left alone.
-void wipe_pale_hatching(EditedPage& page, const StrokeLevels& levels, int white, int text_height);
+void wipe_pale_hatching(EditedPage page, const StrokeLevels& levels, int white, int text_height);
 
 }  // namespace zelk

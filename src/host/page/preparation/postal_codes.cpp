@@ -86,20 +86,18 @@ bool stand_alone(const std::vector<tagRECT>& bars, const Components& ink) {
 
 }  // namespace
 
-bool wipe_postal_codes(EditedPage page, const Components& ink, int text_height) {
+void wipe_postal_codes(EditedPage page, const Components& ink, int text_height) {
   std::vector<tagRECT> bars;
   for (const Component& shape : ink) {
     if (is_bar(shape)) bars.push_back(shape.box);
   }
-  if (std::ssize(bars) < min_bars) return false;
+  if (std::ssize(bars) < min_bars) return;
   std::ranges::sort(bars, {}, &tagRECT::left);
 
-  bool found = false;
   const auto close = [&](const Row& row) {
     constexpr int fringe = 2;
     if (!row.is_code(text_height) || !stand_alone(row.bars(), ink)) return;
     for (const tagRECT& bar : row.bars()) page.wipe(bar.grown(fringe, fringe));
-    found = true;
   };
   std::vector<Row> open;
   for (const tagRECT& bar : bars) {
@@ -116,7 +114,6 @@ bool wipe_postal_codes(EditedPage page, const Components& ink, int text_height) 
     }
   }
   std::ranges::for_each(open, close);
-  return found;
 }
 
 }  // namespace zelk

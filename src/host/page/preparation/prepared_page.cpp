@@ -1,5 +1,6 @@
-// The order of preparation. Everything is measured on a draft at the input's own size; a grey page is thresholded for
-// good only after it has been rescaled and straightened, so that its shades decide where the edges fall.
+// The order of preparation. Everything is measured on a draft, which has the input's own size unless its print is
+// small. A grey page is thresholded for good only after it has been rescaled and straightened, so that its shades
+// decide where the edges fall.
 #include "host/page/preparation/prepared_page.h"
 
 #include <algorithm>
@@ -105,9 +106,9 @@ bool is_strip(ImageSize size) {
   return size.width < widest && size.height > size.width;
 }
 
-bool mend_grids(EditedPage page, const Components& ink, double text_height) {
-  const std::optional<bool> mended = mend_straight_grids(page, ink, text_height);
-  return mended ? *mended : mend_broken_grids(page, ink, text_height);
+void mend_grids(EditedPage page, const Components& ink, double text_height) {
+  const bool is_straight = mend_straight_grids(page, ink, text_height).has_value();
+  if (!is_straight) mend_broken_grids(page, ink, text_height);
 }
 
 class Preparation {
@@ -265,11 +266,10 @@ class Preparation {
     const int height = at_least_one(measured_text_height().value_or(guess));
     const bool misjudged = is_half_clean || !are_alike(guess, height);
     // The dots of its rules would pass for a halftone.
-    if (!is_grey()) {
-      if (guarded(page_, {.text_height = height, .scope = Scope::page}, mend_grids, *ink_, height)) {
-        raw = page_;
-        find_ink();
-      }
+    const CleaningStep whole_page{.text_height = height, .scope = Scope::page};
+    if (!is_grey() && guarded(page_, whole_page, mend_grids, *ink_, height)) {
+      raw = page_;
+      find_ink();
     }
     // Small print without grain has a screen in its pictures at most, and cleaning it once more would take long.
     std::optional<CImage> smooth = enlargement_ > 1 ? std::nullopt : descreened(raw, draft_, *ink_, height);

@@ -208,15 +208,13 @@ CoarseMap map_loose_ink(const CImage& draft, const Components& ink, const std::s
 
 }  // namespace
 
-bool wipe_borders(EditedPage page, const CImage& draft, const Components& ink, int text_height) {
+void wipe_borders(EditedPage page, const CImage& draft, const Components& ink, int text_height) {
   const auto [borders, pictured] = find_borders(draft, ink, text_height);
-  bool wiped = false;
   for (const int shape : pictured) {
-    const std::vector<tagRECT> strips = border_beside_picture(ink, shape, draft.size(), text_height);
-    for (const tagRECT& strip : strips) page.wipe(strip.grown(1, 1));
-    wiped |= !strips.empty();
+    for (const tagRECT& strip : border_beside_picture(ink, shape, draft.size(), text_height))
+      page.wipe(strip.grown(1, 1));
   }
-  if (borders.empty()) return wiped;
+  if (borders.empty()) return;
   const CoarseMap loose = map_loose_ink(draft, ink, borders, text_height);
   const int side = loose.side;
   const Components patches(loose.cells);
@@ -229,7 +227,6 @@ bool wipe_borders(EditedPage page, const CImage& draft, const Components& ink, i
   patches.for_each_run([&](int number, int y, const PixelRun& run) {
     if (debris.contains(number)) page.wipe({run.start * side, y * side, run.end * side, (y + 1) * side});
   });
-  return true;
 }
 
 }  // namespace zelk

@@ -6,8 +6,8 @@
 
 namespace zelk {
 
-// `page` is bilevel or flattened grey, `draft` the same thresholded, and `ink` its components. Answers whether anything
-// was wiped. A picture that reaches further into the page stays, and so does a band with light text on it.
-bool wipe_borders(EditedPage page, const CImage& draft, const Components& ink, int text_height);
+// `page` is bilevel or flattened grey, `draft` the same thresholded, and `ink` its components. A picture that reaches
+// further into the page stays, and so does a band with light text on it.
+void wipe_borders(EditedPage page, const CImage& draft, const Components& ink, int text_height);
 
 }  // namespace zelk

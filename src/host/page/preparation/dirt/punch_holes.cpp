@@ -50,7 +50,7 @@ bool are_punched(const std::vector<tagRECT>& discs, bool in_column, int side) {
 
 }  // namespace
 
-bool wipe_punch_holes(EditedPage page, const Components& ink, int text_height) {
+void wipe_punch_holes(EditedPage page, const Components& ink, int text_height) {
   const int side = std::min(page->width(), page->height());
   const double least = std::max<double>(min_width * side, text_height);
   std::vector<tagRECT> discs;
@@ -60,7 +60,6 @@ bool wipe_punch_holes(EditedPage page, const Components& ink, int text_height) {
       discs.push_back(ink[number].box);
     }
   }
-  bool wiped = false;
   const int reach = static_cast<int>(reach_from_edge * side);
   const tagRECT all = page->bounds();
   for (const tagRECT& strip :
@@ -70,9 +69,7 @@ bool wipe_punch_holes(EditedPage page, const Components& ink, int text_height) {
     std::ranges::copy_if(discs, std::back_inserter(holes), [&](const tagRECT& disc) { return strip.contains(disc); });
     if (!are_punched(holes, strip.height() > strip.width(), side)) continue;
     for (const tagRECT& hole : holes) page.wipe(hole.grown(hole.width() / 8, hole.width() / 8));  // with its shadow
-    wiped = true;
   }
-  return wiped;
 }
 
 }  // namespace zelk

@@ -6,8 +6,7 @@
 
 namespace zelk {
 
-// `page` is bilevel or flattened grey, and `ink` its components. No hole is smaller than a letter. Answers whether
-// anything was wiped.
-bool wipe_punch_holes(EditedPage page, const Components& ink, int text_height);
+// `page` is bilevel or flattened grey, and `ink` its components. No hole is smaller than a letter.
+void wipe_punch_holes(EditedPage page, const Components& ink, int text_height);
 
 }  // namespace zelk

@@ -77,14 +77,13 @@ std::vector<bool> which_are_dirt(const Components& ink, std::int64_t largest, Im
 
 }  // namespace
 
-bool wipe_speckle(EditedPage page, const Components& ink, int text_height) {
+void wipe_speckle(EditedPage page, const Components& ink, int text_height) {
   const std::optional<std::int64_t> largest = speckle_area(ink, page->size(), text_height);
-  if (!largest) return false;
+  if (!largest) return;
   const std::vector<bool> is_dirt = which_are_dirt(ink, *largest, page->size(), text_height);
   ink.for_each_run([&](int number, int y, const PixelRun& run) {
     if (is_dirt[number]) page.wipe({run.start, y, run.end, y + 1});
   });
-  return true;
 }
 
 }  // namespace zelk

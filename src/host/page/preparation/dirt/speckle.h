@@ -7,7 +7,7 @@
 namespace zelk {
 
 // `ink` are the components of `page`, which is bilevel or flattened grey. A page with clean margins is left alone, as
-// its specks are more likely bits of broken letters. Answers whether anything was wiped.
-bool wipe_speckle(EditedPage page, const Components& ink, int text_height);
+// its specks are more likely bits of broken letters.
+void wipe_speckle(EditedPage page, const Components& ink, int text_height);
 
 }  // namespace zelk

@@ -118,7 +118,7 @@ bool is_grain(const Component& shape, int text_height) {
 
 }  // namespace
 
-bool free_letters_from_thin_lines(EditedPage page, const Components& ink, int text_height) {
+void free_letters_from_thin_lines(EditedPage page, const Components& ink, int text_height) {
   const auto may_hold_lines = [&](const Component& shape) {
     return std::max(shape.box.width(), shape.box.height()) >= shortest_thin_line * text_height &&
            shape.stroke_width() <= thickest_thin_line * text_height && !is_grain(shape, text_height);
@@ -127,10 +127,10 @@ bool free_letters_from_thin_lines(EditedPage page, const Components& ink, int te
   for (const Component& shape : ink) {
     if (may_hold_lines(shape)) max_freed += most_letters_held(shape, text_height);
   }
-  if (max_freed < min_crossed_letters) return false;
+  if (max_freed < min_crossed_letters) return;
   const int free_before = letters_in_words(mark_boxes(ink));
   const double worth_freeing = min_gain * free_before + min_crossed_letters;
-  if (free_before + max_freed < worth_freeing) return false;
+  if (free_before + max_freed < worth_freeing) return;
 
   const bool is_grey = page->bits_per_pixel() == 8;
   CImage visible = is_grey ? ImageCutThreshold(page, faintest_line) : *page;
@@ -148,9 +148,9 @@ bool free_letters_from_thin_lines(EditedPage page, const Components& ink, int te
     ImgDilatation8(wiped);
     wiped = without(std::move(wiped), letters);
   }
-  if (wiped.empty()) return false;
+  if (wiped.empty()) return;
   // The faint pattern on a slide's ground crosses the letters too, but does not join them.
-  if (letters_in_words(mark_boxes(Components(without(visible, wiped)))) < worth_freeing) return false;
+  if (letters_in_words(mark_boxes(Components(without(visible, wiped)))) < worth_freeing) return;
   const auto paint = [&](const CImage& mask, int value) {
     const RunTable runs(mask);
     for (int y = runs.top(); y < runs.bottom(); ++y) {
@@ -162,7 +162,6 @@ bool free_letters_from_thin_lines(EditedPage page, const Components& ink, int te
   };
   paint(wiped, is_grey ? 255 : 0);
   if (!table.drawn.empty()) paint(table.drawn, is_grey ? 0 : 1);
-  return true;
 }
 
 }  // namespace zelk

@@ -8,7 +8,7 @@ namespace zelk {
 
 // Wipes thin level and upright lines off a page where they run through many letters, as they do on graph paper. The
 // rules of a table stay, but letters that stand on them are parted from them if they are many. The page is bilevel, or
-// grey with white paper, and `ink` are the components of its ink. False when nothing had to be done.
-bool free_letters_from_thin_lines(EditedPage page, const Components& ink, int text_height);
+// grey with white paper, and `ink` are the components of its ink.
+void free_letters_from_thin_lines(EditedPage page, const Components& ink, int text_height);
 
 }  // namespace zelk
