@@ -147,6 +147,28 @@ TEST(BrokenLines, TracesTheMarginsAndErasesARowOfDust) {
   EXPECT_NEAR(alignments.left_edges.front()->at(origin.y), origin.x, 8);
 }
 
+// Its figures stand lower than those of the small price, so that the line seems to slope.
+TEST(LineMaking, AHugePriceBesideASmallOneTiltsNoPage) {
+  POLY_REGN region({0, 0, 600, 300});
+  for (const int x : {34, 58, 94, 120}) region.clumps.push_back(box_clump({x, 145, x + 18, 173}));
+  for (const int x : {229, 305, 429, 500}) region.clumps.push_back(box_clump({x, 125, x + 60, 210}));
+  POLY_BASE_ILIST regions;
+  regions.push_back(&region);
+  EXPECT_NEAR(make_textlines(regions, 300, {}), 0, 0.01);
+}
+
+// As on the page of an open book, where hardly a letter stands on the straight line that is fitted to all.
+TEST(LineMaking, ALineThatSlantsAndBendsTiltsThePage) {
+  POLY_REGN region({0, 0, 1000, 300});
+  for (int x = 20; x < 980; x += 30) {
+    const int bottom = 100 + x / 25 + (x - 500) * (x - 500) / 12000;
+    region.clumps.push_back(box_clump({x, bottom - 28, x + 20, bottom}));
+  }
+  POLY_BASE_ILIST regions;
+  regions.push_back(&region);
+  EXPECT_NEAR(make_textlines(regions, 300, {}), 0.04, 0.003);
+}
+
 // They are thin and level, as dashes are.
 TEST(BrokenLines, TheMacronsOfALineAreNoBrokenRule) {
   POLY_REGN region({0, 0, 500, 200});

@@ -38,7 +38,13 @@ struct SlopeMean {
   double value_or(double fallback) const { return weight > 0 ? sum / weight : fallback; }
 };
 
-bool has_usable_slope(const BK_LINE& line) { return std::abs(line.slope) < makeline_max_slope; }
+// A small price beside a huge one is fitted to a slope that neither of them has. Their tops and bottoms draw apart,
+// while those of a line that really slants or bends run side by side.
+bool has_usable_slope(const BK_LINE& line) {
+  // As a slope. Such prices had 0.05 to 0.2, and 99 in 100 lines of books, letters and receipts had up to 0.04.
+  constexpr double max_widening = 0.05;
+  return std::abs(line.slope) < makeline_max_slope && std::abs(line.slope - line.top_fit.m()) <= max_widening;
+}
 
 double weight_of(int length, int clumps) { return static_cast<double>(length - makeline_min_skew_span) * clumps; }
 
