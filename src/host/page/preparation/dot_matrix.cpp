@@ -34,6 +34,7 @@ constexpr double longest_dotted_word = 8;     // in heights; a word that has gro
 constexpr int min_beaded_letters = 10;
 constexpr double min_beaded_share = 0.33;  // the ragged edges of thermal print and of dithered type reach a fifth
 constexpr double min_bead_spacing = 3;
+constexpr double min_print_height = 6;  // lower marks are specks
 // In widths of a stroke.
 constexpr double closest_beads = 0.8;
 constexpr double farthest_beads = 1.6;
@@ -172,7 +173,9 @@ std::optional<double> beaded_stroke_width(const Components& ink) {
   int beaded = 0;
   double widths = 0;
   for (int i = 0; i < ink.size(); ++i) {
-    if (ink[i].box.height() < lowest_dotted_letter * std::max(ink[i].stroke_width(), min_bead_spacing)) continue;
+    // Letters too low for beads count as well. Else a league table in small print would pass for a printout because of
+    // its round badges, which look beaded where a light letter cuts them up.
+    if (ink[i].box.height() < std::max(min_print_height, lowest_dotted_letter * ink[i].stroke_width())) continue;
     ++letters;
     beaded += is_beaded[i];
     widths += is_beaded[i] ? ink[i].stroke_width() : 0;

@@ -236,6 +236,18 @@ TEST(Preparation, TheColonsOfATimetableAreNoPrintersDots) {
   EXPECT_FALSE(prepare_page(*test::bilevel_pixels(printed).get_cimage()).dot_matrix);
 }
 
+TEST(Preparation, TheRoundBadgesOfASmallTableAreNoPrintersDots) {
+  CImage table(page_size, {}, 1);
+  draw_mock_text(table, {50, 50, 900, 850}, {.height = 9});
+  for (int y = 60; y < 840; y += 30) {
+    for (int x = 920; x < 1000; x += 20) {
+      fill(table, {x, y, x + 17, y + 17}, 1);
+      for (const int slot : {3, 8, 13}) fill(table, {x + slot, y + 3, x + slot + 2, y + 14}, 0);
+    }
+  }
+  EXPECT_FALSE(prepare_page(table).dot_matrix);
+}
+
 // Sharpened, its letters break along the pale threads or pass for a printer's dots.
 TEST(Preparation, LettersWithTheWeaveOfATypewritersRibbonStayWhole) {
   constexpr int thread_pitch = 6;
