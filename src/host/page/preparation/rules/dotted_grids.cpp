@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 #include <span>
 #include <tuple>
 #include <vector>
@@ -91,25 +92,28 @@ class DottedGrid {
       return rows_of_letters.any_near(line.top, line.bottom, [&](int i) { return runs_into(line, letters[i]); });
     };
     std::ranges::sort(dashes, {}, [](const tagRECT& box) { return std::tuple(box.top, box.bottom, box.left); });
-    std::vector<tagRECT> lines;
+    std::vector<tagRECT> all;
     for (auto first = dashes.begin(); first != dashes.end();) {
       auto end = first + 1;
       while (end != dashes.end() && end->top == first->top && end->bottom == first->bottom &&
              end->left - end[-1].right <= heights(widest_interruption)) {
         ++end;
       }
-      if (is_line({first, end}) && !meets_letters(first[0] | end[-1])) lines.push_back(first[0] | end[-1]);
+      if (is_line({first, end})) all.push_back(first[0] | end[-1]);
       first = end;
     }
     const int closest = heights(densest_lines);
-    const std::vector<tagRECT> all = lines;
     BandIndex rows;
     for (const tagRECT& line : all) rows.add(line.top, line.bottom);
-    std::erase_if(lines, [&](const tagRECT& line) {
+    // Those that run into letters count here. Else the few lines of a dotted ground that miss all letters would pass.
+    const auto is_of_ground = [&](const tagRECT& line) {
       return rows.any_near(line.top - closest, line.top + closest, [&](int i) {
         return all[i].top != line.top && std::abs(all[i].top - line.top) < closest && all[i].h_overlap(line) > 0;
       });
-    });
+    };
+    std::vector<tagRECT> lines;
+    std::ranges::copy_if(all, std::back_inserter(lines),
+                         [&](const tagRECT& line) { return !is_of_ground(line) && !meets_letters(line); });
     return lines;
   }
 

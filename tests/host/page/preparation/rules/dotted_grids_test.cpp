@@ -49,6 +49,14 @@ TEST(DottedGrids, AreNeitherLeadersNorADottedGround) {
   CImage ground = blank_page();
   for (int y = 20; y < 280; y += 5) draw(ground, {20, y, 380, y + 1}, {1, 4});
   EXPECT_FALSE(close_dotted_grids(ground, letter_height));
+  // Every other column of dots runs through a letter.
+  CImage written = blank_page();
+  for (int y = 20; y < 280; y += 9) draw(written, {20, y, 380, y + 3}, {3, 6});
+  for (int x = 27; x < 380; x += 18) {
+    const tagRECT letter{x, 97, x + 9, 97 + letter_height};
+    written.FillRect(&letter, 0);
+  }
+  EXPECT_FALSE(close_dotted_grids(written, letter_height));
 }
 
 TEST(DottedGrids, KeepClearOfText) {
