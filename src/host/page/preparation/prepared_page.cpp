@@ -202,7 +202,7 @@ class Preparation {
     constexpr double min_known_share = 0.12;  // crumbs have up to 0.08, and blurred letters 0.18 and more
     constexpr double highest_crumb = 10;
     const std::optional<double> height = small_print_height(marks);
-    if (!height || bilevel_input_ || *height > highest_crumb) return height;
+    if (!height || bilevel_input_ || *height > highest_crumb * enlargement_) return height;
     std::vector<tagRECT> smallest = marks;
     std::erase_if(smallest,
                   [&](const tagRECT& mark) { return mark.height() > *height || 2 * mark.height() < *height; });

@@ -287,6 +287,16 @@ TEST(Preparation, ASlideIsEnlargedForItsFootnoteWhichIsNotBlurred) {
   EXPECT_EQ(Components(page.bilevel).size(), shapes);
 }
 
+TEST(Preparation, SmallPrintIsNotEnlargedFurtherForItsDottedFrame) {
+  const test::RenderedPage printed = test::render_page(test::sample_text, {.dpi = 85, .width = 900});
+  CImage page = *test::grey_pixels(printed).get_cimage();
+  const ImageSize plain = prepare_page(page).bilevel.size();
+  for (int x = 4; x < page.width() - 8; x += 4) {
+    for (const int y : {4, page.height() - 8}) fill(page, {x, y, x + 2, y + 3}, 0);
+  }
+  EXPECT_EQ(prepare_page(page).bilevel.size(), plain);
+}
+
 TEST(Preparation, TurnedLabelsDoNotTurnThePageThoughTheyOutnumberItsTitle) {
   CImage labels({500, 1000}, {}, 1);
   draw_mock_text(labels, {10, 10, 490, 600});
