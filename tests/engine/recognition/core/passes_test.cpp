@@ -490,21 +490,23 @@ TEST(FadedZeros, AreToldInAmountsByTheirShape) {
 
 // In "drawn", a semicolon is the head of a comma, which PCC takes for a poor stop, and so is a "!", though to PCC it is
 // nothing else.
-TEST(WornCommas, AreToldFromStopsByTheirSizeAndLikeness) {
-  for (const auto& [drawn, expected] :
-       {std::pair(u"Rome; Oslo; Bern; Jena; Nice; Bonn; Graz; Lyon; etc.; 5;25! Ulm.", u"Ulm."),
-        {u"Rome; Oslo; Bern; Jena; Nice; Bonn; Graz; Lyon; etc.; 5;25!", u"5,25,"},
-        {u"Rome; Oslo; Bern; Jena; etc.;", u"etc.,"},
-        {u"Rome; Oslo; Bern; Jena; w;org", u"w.org"},
-        {u"Rome; Oslo; Bern; Jena; so;1", u"so.1"},
-        {u"Rome. Oslo;", u"Oslo."},
-        {u"Rome. Oslo!", u"Oslo."}}) {
+TEST(WornCommas, AreToldFromStopsByTheirSizeLikenessAndDepth) {
+  for (const auto& [drawn, expected, depth_of_heads] :
+       {std::tuple(u"Rome; Oslo; Bern; Jena; Nice; Bonn; Graz; Lyon; etc.; 5;25! Ulm.", u"Ulm.", 1),
+        {u"Rome; Oslo; Bern; Jena; Nice; Bonn; Graz; Lyon; etc.; 5;25!", u"5,25,", 1},
+        {u"Rome; Oslo; Bern; Jena; etc.;", u"etc.,", 1},
+        {u"Rome; Oslo; Bern; Jena; w;org", u"w.org", 1},
+        {u"Rome; Oslo; Bern; Jena; so;1", u"so.1", 1},
+        {u"Rome. Oslo;", u"Oslo.", 1},
+        {u"Rome. Oslo!", u"Oslo.", 1},
+        {u"5;25 4;50 88;9 17;3 6;04", u"6.04", 0}}) {
     std::u16string read;
     std::vector<I2BOX> boxes;
     for (int left = 2; const char16_t ch : std::u16string_view(drawn)) {
       const bool is_head = is_one_of(ch, u";!");
       const int height = ch == u'.' ? 3 : is_head ? 4 : 16;
-      if (ch != u' ') boxes.emplace_back(left, 30 - height, left + (height < 16 ? height : 8), 30);
+      const int bottom = is_head ? 30 + depth_of_heads : 30;
+      if (ch != u' ') boxes.emplace_back(left, bottom - height, left + (height < 16 ? height : 8), bottom);
       read += is_head ? u'.' : ch;
       left += 10;
     }

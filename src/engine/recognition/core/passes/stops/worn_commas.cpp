@@ -7,6 +7,7 @@
 #include <string_view>
 #include <utility>
 
+#include "engine/model/clump/clump.h"
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
@@ -24,12 +25,20 @@ struct TailedMark {
 struct Likeness {
   int distance_without_tail = 0;  // the sum, as is the next
   int distance_with_tail = 0;
+  int depth = 0;  // likewise, below the baseline
   int count = 0;
+
+  // What is left of a comma hangs at least a pixel below the line. Sharpened stops are ragged, too, and would turn
+  // every "888.9" of a scanned table into "888,9", but they stand on the line.
+  bool hangs() const {
+    constexpr double min_depth = 0.75;
+    return depth >= min_depth * count;
+  }
 
   // On average, the heads of commas are nearer to a stop than to a comma by up to 42, and sound stops by 49 or more.
   bool may_have_tail() const {
     constexpr int max_difference = 45;
-    return distance_without_tail < far_distance * count &&
+    return hangs() && distance_without_tail < far_distance * count &&
            distance_with_tail - distance_without_tail < max_difference * count;
   }
   // The blurred stops of receipts, too, look like no stop. But they differ in size, so that few add up, to 12 at most,
@@ -40,6 +49,11 @@ struct Likeness {
   }
 };
 
+int depth_of(const CLUMPGRP& mark) {
+  const Sublines& lines = mark.start->sublines;
+  return lines.known() ? mark.box.bottom - lines.baseline : 0;
+}
+
 // The marks that were read without a tail, by their width and height.
 class Marks {
  public:
@@ -48,6 +62,7 @@ class Marks {
       Likeness& all = by_size_[size_of(pair)];
       all.distance_without_tail += pcc_distance(*pair.group, mark.without_tail);
       all.distance_with_tail += pcc_distance(*pair.group, mark.with_tail.front());
+      all.depth += depth_of(*pair.group);
       ++all.count;
     });
   }
