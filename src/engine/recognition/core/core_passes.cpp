@@ -148,6 +148,7 @@ const Correction<const CorePage> look_alikes[] = {
      [](const CorePage& page) {
        const bool is_settled = page.is_small_print && restore_hanging_commas(page.regions);
        if (!is_settled) restore_worn_commas(page.regions);
+       tell_worn_marks_together(page.regions, is_settled);
      }},
     {"tell_thousands_from_cents", [](const CorePage& page) { tell_thousands_from_cents(page.regions); }},
     // An "o" or a worn "c", and the like?

@@ -394,6 +394,7 @@ std::u16string read_column(const std::vector<std::u16string_view>& rows, int dro
     choose_first_choices(*lines.back());
     regions.push_back(&lines.back()->region());
   }
+  tell_worn_marks_together(regions, false);
   tell_thousands_from_cents(regions);
   return path_of(*lines.back()).back();
 }
@@ -532,6 +533,10 @@ TEST(HangingCommas, AreToldByTheDepthOfThePagesMarks) {
        {std::tuple(u"1.234.5 kg. libc.so Ulm.", std::vector{5, 0, 4, 5, 0}, true, u"1,234.5 kg, libc.so Ulm."),
         {u"1.011 8.432", {5, 4}, true, u"1,011 8,432"},  // no stops to compare with
         {u"1.5 2.25 Ulm.", {0, 1, 0}, true, u"1.5 2.25 Ulm."},
+        {u"1.5 2.5 3.5 4.5 5.5 6.5 7.5 8.5 9.5 0.5",  // commas without tails; the last is an odd one
+         {2, 1, 2, 1, 2, 2, 1, 2, 2, 0},
+         true,
+         u"1,5 2,5 3,5 4,5 5,5 6,5 7,5 8,5 9,5 0.5"},
         {u"1.5 Ulm. Oslo. Jena. Nice. Rome.", {0, 1, 2, 3, 4, 5}, false, u"1.5 Ulm. Oslo. Jena. Nice. Rome."}}) {
     std::vector<I2BOX> boxes;
     for (int left = 2, mark = 0; const char16_t ch : std::u16string_view(text)) {

@@ -211,10 +211,12 @@ int usual_direction() {
   return english && others ? 0 : static_cast<int>(std::clamp<std::int64_t>(others - english, -1, 1));
 }
 
+}  // namespace
+
 // Worn points and the heads of worn commas look alike, so the marks of the whole page tell which they are. One by one,
 // they would give a receipt "RM100,00" between "RM96.20" and "RM3.80". Clear ones stay: among trains at "10.30", a
 // ticket still costs "12,50".
-void tell_worn_marks_together(const POLY_BASE_ILIST& regions) {
+void tell_worn_marks_together(const POLY_BASE_ILIST& regions, bool depth_is_known) {
   // Where the shapes leave it open, the language decides: tall points of narrow faces come to 0.4 on average, and most
   // commas to 1.5 or more.
   constexpr double weight_of_language = 0.5;  // for each mark
@@ -256,9 +258,10 @@ void tell_worn_marks_together(const POLY_BASE_ILIST& regions) {
   const int direction = are_commas ? -1 : 1;
   // Some must have been read rightly: the points of a matrix printer stand a dot below the line, but none is read as a
   // comma. Only in English may all points have passed for commas. Against the custom of the language it takes as many,
-  // for the points may be those of dates and times.
+  // for the points may be those of dates and times, and so it does where the depth of the marks has told them apart:
+  // commas without tails look like points.
   const int read_rightly = (are_commas ? commas : points).count;
-  const bool are_usual = leaning * evidence > 0;
+  const bool are_usual = !depth_is_known && leaning * evidence > 0;
   if (are_usual ? are_commas && read_rightly == 0 : read_rightly < misread.count) return;
   if (direction * misread.sum >= max_mean * misread.count) return;
   for_each_without_thousands([&](WORD_CH& reading, GRPNCH& mark, double likeness) {
@@ -267,10 +270,7 @@ void tell_worn_marks_together(const POLY_BASE_ILIST& regions) {
   });
 }
 
-}  // namespace
-
 void tell_thousands_from_cents(const POLY_BASE_ILIST& regions) {
-  tell_worn_marks_together(regions);
   follow_mark_sizes(regions);
   follow_columns(regions);
 }

@@ -36,6 +36,7 @@ void for_each_mark(const POLY_BASE_ILIST& regions, Visit visit) {
 }
 
 struct Group {
+  double count = 0;
   double mean = 0;
   double deviation = 0;
 };
@@ -49,7 +50,17 @@ std::optional<Group> group_of(std::span<const int> depths) {
     squares += depth * depth;
   }
   const double mean = sum / count;
-  return Group{mean, std::sqrt(std::max(squares / count - mean * mean, 0.0))};
+  return Group{count, mean, std::sqrt(std::max(squares / count - mean * mean, 0.0))};
+}
+
+// Commas that have lost their tail hang by 1 to 3. One such mark may be a stop with haze below it, but a whole page of
+// them is not: on average, the stops of clear tables hang by 1.0 at most, and the commas by 1.4 or more.
+double border_of_single_group(const Group& marks) {
+  constexpr int min_count = 10;
+  constexpr double deepest_stops = 1.25;
+  constexpr double max_deviation = 0.9;  // points and commas together have more
+  const bool are_commas = marks.count >= min_count && marks.mean > deepest_stops && marks.deviation < max_deviation;
+  return are_commas ? std::min(marks.mean / 3, usual_border) : usual_border;
 }
 
 // What parts the page's stops from its commas, if its marks make two groups, or a single one. `depths` are sorted.
@@ -57,14 +68,18 @@ std::optional<double> border_between_marks(std::span<const int> depths) {
   constexpr double min_difference = 1.5;
   constexpr double min_difference_in_deviations = 4;  // evenly spread depths come to 3.5
   constexpr double max_deviation = 1.3;               // of a single group
+  constexpr double min_share = 0.02;                  // a few odd marks are no group
   std::optional<double> border;
   double best = 0;
   for (std::size_t stops = 1; stops < depths.size(); ++stops) {
     const std::optional<Group> upper = group_of(depths.first(stops));
     const std::optional<Group> lower = group_of(depths.subspan(stops));
-    if (std::abs(upper->mean) > lowest_stop) continue;
+    const double count = upper->count + lower->count;
+    if (std::abs(upper->mean) > lowest_stop || std::min(upper->count, lower->count) < min_share * count) continue;
     const double difference = lower->mean - upper->mean;
-    const double deviation = std::hypot(upper->deviation, lower->deviation) / std::sqrt(2);
+    const double deviation = std::sqrt(
+        (upper->count * upper->deviation * upper->deviation + lower->count * lower->deviation * lower->deviation) /
+        count);
     const double distinctness = difference / std::max(deviation, min_difference / min_difference_in_deviations);
     if (distinctness < min_difference_in_deviations || distinctness <= best) continue;
     best = distinctness;
@@ -73,7 +88,7 @@ std::optional<double> border_between_marks(std::span<const int> depths) {
   }
   if (border) return border;
   const std::optional<Group> all = group_of(depths);
-  return all && all->deviation <= max_deviation ? std::optional(usual_border) : std::nullopt;
+  return all && all->deviation <= max_deviation ? std::optional(border_of_single_group(*all)) : std::nullopt;
 }
 
 }  // namespace
