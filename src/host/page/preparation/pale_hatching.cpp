@@ -95,23 +95,6 @@ CImage hatched_places(const CImage& even_ground, const CImage& letters, int text
   return ground;
 }
 
-// Close lines of pale figures among darker ones, such as "11.11 11.11", are even, too. But none of their strokes is
-// longer than a letter.
-void leave_print(CImage& hatched, const CImage& strokes, int text_height) {
-  const Components places(hatched);
-  if (places.size() == 0) return;
-  const Components shapes(strokes);
-  std::vector<bool> have_lines(places.size());
-  shapes.for_each_run([&](int shape, int y, const PixelRun& run) {
-    const tagRECT& box = shapes[shape].box;
-    const int place = places.at(run.start, y);
-    if (place >= 0 && 2 * std::max(box.width(), box.height()) >= 3 * text_height) have_lines[place] = true;
-  });
-  places.for_each_run([&](int place, int y, const PixelRun& run) {
-    if (!have_lines[place]) fill_bits(hatched.row(y), run.start, run.end, false);
-  });
-}
-
 // Letters in grey or in a colour, and the fine parts of black ones, are paler than their stems, but darker than the
 // strokes of just this place.
 void add_paler_letters(CImage& letters, const CImage& grey, const CImage& hatched, const CImage& strokes) {
@@ -172,8 +155,7 @@ CImage pale_strokes(const CImage& grey, const StrokeLevels& levels) {
 void wipe_pale_hatching(EditedPage page, const StrokeLevels& levels, int white, int text_height) {
   const EvenStrokes even = even_strokes(pale_strokes(*page, levels), text_height);
   CImage letters = ImageCutThreshold(*page, levels.darkest);
-  CImage hatched = hatched_places(even.ground, letters, text_height);
-  leave_print(hatched, even.strokes, text_height);
+  const CImage hatched = hatched_places(even.ground, letters, text_height);
   if (ImageHistogram(hatched)[1] == 0 || has_grain(*page, text_height)) return;
   add_paler_letters(letters, *page, hatched, even.strokes);
   const CImage ink = ImageCutThreshold(*page, levels.palest);

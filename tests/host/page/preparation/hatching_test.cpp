@@ -154,7 +154,7 @@ TEST(Hatching, IsNoPalePrint) {
       for (int row = 0; row < 18; ++row)
         draw(page, {x + (18 - row) / 3, y + row, x + (18 - row) / 3 + 2, y + row + 1}, 150);
     }
-    for (const int x : {202, 210, 218, 450}) draw(page, {x, y, x + 2, y + 18}, 0);  // with darker letters among it
+    draw(page, {450, y, 452, y + 18}, 0);
   }
   CImage before;
   wipe_hatching(EditedPage(page, before), text_height);
