@@ -376,8 +376,7 @@ TEST(CatalanDots, StandBesideTheMiddleOfAStem) {
 // clear ones.
 // The last row of a column that stands flush right. The marks hang below the line by so many pixels, the dots of colons
 // are as high as they are, and PCC knows only clear ones.
-std::u16string read_column(const std::vector<std::u16string_view>& rows, int drop = 0, bool is_clear = false,
-                           bool depth_is_known = false) {
+std::u16string read_column(const std::vector<std::u16string_view>& rows, int drop = 0, bool is_clear = false) {
   std::vector<std::unique_ptr<Lattice>> lines;
   POLY_BASE_ILIST regions;
   for (const std::u16string_view row : rows) {
@@ -395,7 +394,7 @@ std::u16string read_column(const std::vector<std::u16string_view>& rows, int dro
     choose_first_choices(*lines.back());
     regions.push_back(&lines.back()->region());
   }
-  tell_worn_marks_together(regions, depth_is_known);
+  tell_worn_marks_together(regions, false);
   tell_thousands_from_cents(regions);
   return path_of(*lines.back()).back();
 }
@@ -411,7 +410,6 @@ TEST(AmountMarks, AreToldByTheColumnWhereCommasLookLikePoints) {
 
 TEST(AmountMarks, AreToldTogetherWhereTheyAreWorn) {
   EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"RM544.38", u"6.05", u"RM100,00"}), u"RM100.00");
-  EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"544.38", u"6.05", u"100,00"}, 0, false, true), u"100,00");
   EXPECT_EQ(read_column({u"9.82", u"3,14", u"7,29", u"6,05", u"18.30"}, 2), u"18,30");
   EXPECT_EQ(read_column({u"9,82", u"3,14", u"7,29", u"6,05", u"4,40", u"2,90", u"18.30"}, 0, true), u"18.30");
   EXPECT_EQ(read_column({u"9.82", u"18,30"}), u"18,30");

@@ -254,8 +254,6 @@ void tell_worn_marks_together(const POLY_BASE_ILIST& regions, bool depth_is_know
   const double evidence = points.sum + commas.sum + contrast + leaning * (points.count + commas.count);
   if (std::abs(evidence) < min_evidence) return;
   const bool are_commas = evidence > 0;
-  // What hangs is a comma, also among many times such as "10.30". But commas that have lost their tails do not hang.
-  if (depth_is_known && !are_commas) return;
   const Likeness& misread = are_commas ? points : commas;
   const int direction = are_commas ? -1 : 1;
   // Some must have been read rightly: the points of a matrix printer stand a dot below the line, but none is read as a

@@ -7,7 +7,7 @@
 namespace zelk {
 
 // Reads worn marks before cents as all points or all commas, whichever the page's marks together look like.
-// `depth_is_known` if restore_hanging_commas has told them; then no comma becomes a point.
+// `depth_is_known` if restore_hanging_commas has told them.
 void tell_worn_marks_together(const POLY_BASE_ILIST& regions, bool depth_is_known);
 
 // No amount has the same mark before its thousands and before its cents. Where it was read so, the sizes of these
