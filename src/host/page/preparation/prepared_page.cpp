@@ -26,6 +26,7 @@
 #include "host/page/preparation/dirt/speckle.h"
 #include "host/page/preparation/dirt/stamps.h"
 #include "host/page/preparation/dot_matrix.h"
+#include "host/page/preparation/draft.h"
 #include "host/page/preparation/fine_patterns.h"
 #include "host/page/preparation/flat_panels.h"
 #include "host/page/preparation/flatten.h"
@@ -52,8 +53,6 @@
 #include "host/page/preparation/rules/worn_rules.h"
 #include "host/page/preparation/small_marks.h"
 #include "host/page/preparation/straighten.h"
-#include "host/page/preparation/text_height.h"
-#include "host/page/preparation/underlined_marks.h"
 #include "host/page/preparation/worn_type.h"
 
 namespace zelk {
@@ -106,7 +105,7 @@ bool is_strip(ImageSize size) {
   return size.width < widest && size.height > size.width;
 }
 
-void mend_grids(EditedPage page, const Components& ink, double text_height) {
+void mend_grids(EditedPage page, const Components& ink, int text_height) {
   const bool is_straight = mend_straight_grids(page, ink, text_height).has_value();
   if (!is_straight) mend_broken_grids(page, ink, text_height);
 }
@@ -123,18 +122,18 @@ class Preparation {
   }
 
   PreparedPage run() && {
-    make_draft();
+    clean_page();
     if (options_.straighten) level_steep_text();
     if (options_.turn_upright) turn_upright();
-    const std::vector<tagRECT> marks = marks_to_measure();
-    const std::optional<double> text_height = measured_text_height();
+    const std::vector<tagRECT> marks = draft_->marks();
+    const std::optional<double> text_height = draft_->text_height();
 
     const ImageSize size = size_now();
     note_pictures(at_least_one(text_height.value_or(guess_text_height(size, options_.dpi))));
     if (text_height) {
       const CleaningStep letters{at_least_one(*text_height)};
-      guarded(page_, letters, wipe_specks_over_letters, *ink_, *text_height);
-      if (!is_grey()) guarded(page_, letters, bridge_broken_hairlines, *ink_, *text_height);
+      guarded(page_, letters, wipe_specks_over_letters, draft_->ink(), *text_height);
+      if (!is_grey()) guarded(page_, letters, bridge_broken_hairlines, draft_->ink(), *text_height);
     }
 
     const int tagged_dpi = std::max(input_resolution_.x, input_resolution_.y);
@@ -181,33 +180,61 @@ class Preparation {
     if (colours_.size() == page_.size()) darken_light_coloured_words(page_, colours_, options_.languages);
   }
 
-  // The size, slope and sense of a photographed sheet would be lost among the marks of the desk round it.
-  const std::vector<tagRECT>& marks_to_measure() {
-    if (!marks_) {
-      const std::optional<Components> letters = without_underlines(draft_, *ink_);
-      marks_ = without_marks_of_pictures(mark_boxes(letters ? *letters : *ink_, enlargement_), unflattened_);
-      text_height_ =
-          text_height_of(draft_, *marks_, {enlargement_, is_scanner_dpi(input_resolution_.x)}, options_.languages);
+  // Each step looks at the draft of a clean page. What it finds is mended on the raw page, which is then cleaned anew
+  // for the height that the text turned out to have. That can be measured only on a clean page, so a guess comes first.
+  void clean_page() {
+    CImage raw = std::move(page_);
+    clean(raw, guess_text_height(raw.size(), options_.dpi));
+    const bool had_lines = mend_lines_of_screen(raw);
+    if (const std::optional<double> height = height_of_small_print()) {
+      clean_enlarged(std::move(raw), *height);
+    } else {
+      if (choose_look_of_worn_type()) clean(raw, text_height());
+      join_dots_of_printer(raw);
+      if (had_lines || !is_cleaned_for_its_text()) clean(raw, text_height());
+      if (mend_grids_of_scan(raw)) clean(raw, text_height());
+      if (std::optional<CImage> smooth = descreened(raw, draft_->page(), draft_->ink(), text_height()))
+        clean(std::move(*smooth), text_height());
     }
-    return *marks_;
+    remove_stamps();
+    wipe_dirt(text_height());
   }
 
-  std::optional<double> measured_text_height() {
-    marks_to_measure();
-    return text_height_;
+  void clean(CImage raw, int text_height) {
+    page_ = std::move(raw);
+    cleaned_for_ = text_height;
+    const CleaningStep grounds{text_height, TextGround::tinted};
+    // Wherever it stands clear of letters, a pale crease would pass for a ground.
+    guarded(page_, grounds, wipe_creases, text_height);
+    // The greys of a bilevel page are melted engravings.
+    if (!bilevel_input_ && is_grey())
+      guarded(page_, grounds, lighten_flat_panels, page_white(page_), text_height, enlargement_ > 1);
+    guarded(page_, grounds, lighten_dark_panels, text_height);
+    guarded(page_, grounds, wipe_hatching, text_height);
+    CImage shades;
+    if (is_grey()) {
+      guarded(page_, grounds, settle_large_shapes, text_height);
+      const Print print = enlargement_ > 1 ? Print::enlarged : Print::as_given;
+      shades = std::exchange(page_, flatten(page_, text_height, look_.edges, print));
+    }
+    make_draft(std::move(shades));
+    const CleaningStep drawings{text_height};
+    tidy(drawings, wipe_chart_bars, draft_->page(), draft_->ink(), text_height);
+    tidy(drawings, wipe_postal_codes, draft_->ink(), text_height);
+    tidy(drawings, free_letters_from_thin_lines, draft_->ink(), text_height);
   }
 
-  // The crumbs of a hatching stand in rows as small print does, and a table would be enlarged for them.
-  std::optional<double> height_of_smallest_letters(const std::vector<tagRECT>& marks) const {
-    constexpr double min_known_share = 0.12;  // crumbs have up to 0.08, and blurred letters 0.18 and more
-    constexpr double highest_crumb = 10;
-    const std::optional<double> height = small_print_height(marks);
-    if (!height || bilevel_input_ || *height > highest_crumb * enlargement_) return height;
-    std::vector<tagRECT> smallest = marks;
-    std::erase_if(smallest,
-                  [&](const tagRECT& mark) { return mark.height() > *height || 2 * mark.height() < *height; });
-    const auto known = std::ranges::count(are_known_letters(draft_, smallest, options_.languages), true);
-    return known >= min_known_share * static_cast<double>(smallest.size()) ? height : std::nullopt;
+  bool is_cleaned_for_its_text() { return are_alike(cleaned_for_, text_height()); }
+  int text_height() { return at_least_one(draft_->text_height().value_or(cleaned_for_)); }
+
+  // They are thin and regular only at the size at which they were drawn. False if none had to be mended.
+  bool mend_lines_of_screen(CImage& screen) {
+    constexpr int highest_text = 20;
+    const int height = text_height();
+    if (!is_grey() || bilevel_input_ || height > highest_text || has_grain(draft_->shades(), height)) return false;
+    const CleaningStep lines{height, TextGround::tinted};
+    const bool has_grid = guarded(screen, lines, close_dotted_grids, height);
+    return guarded(screen, lines, part_text_from_lines, height) || has_grid;
   }
 
   // Most steps are made for letters of 15 pixels and more. In smaller ones they fill the counters and break hairlines,
@@ -216,86 +243,69 @@ class Preparation {
     // Scans and screenshots gained up to 11 pixels. At 12 and 13 they did not, and a faded receipt lost the points of
     // its sums.
     constexpr double height_without_gain = 12;
-    if (!is_grey() || bilevel_input_) return std::nullopt;
-    const std::optional<double> height = measured_text_height();
+    if (!is_grey() || bilevel_input_ || largest_enlargement(size_now()) <= 1) return std::nullopt;
+    const std::optional<double> height = draft_->text_height();
     const bool is_small = height && *height < height_without_gain;
-    return is_small && !has_grain(unflattened_, at_least_one(*height)) ? height : std::nullopt;
+    return is_small && !has_grain(draft_->shades(), at_least_one(*height)) ? height : std::nullopt;
   }
 
-  // Answers the height of the text from now on.
-  int enlarge_small_print(double height) {
+  void clean_enlarged(CImage raw, double height) {
+    page_ = std::move(raw);
     const ImageSize size = size_now();
     enlargement_ = std::min(usual_text_height / height, largest_enlargement(size));
     resize({at_least_one(size.width * enlargement_), at_least_one(size.height * enlargement_)});
-    return at_least_one(height * enlargement_);
+    clean(std::move(page_), at_least_one(height * enlargement_));
+    look_.threshold = threshold_of_small_print(page_, cleaned_for_, enlargement_, options_.languages);
+    renew_draft();
+    wear_ = wear_of_small_print(draft_->page(), mark_boxes(draft_->ink()), options_.languages);
   }
 
-  // They are thin and regular only at the size at which they were drawn. False if none had to be mended.
-  bool mend_lines_of_screen(CImage& screen, int text_height) const {
-    constexpr int highest_text = 20;
-    if (!is_grey() || bilevel_input_ || text_height > highest_text || has_grain(unflattened_, text_height))
-      return false;
-    const CleaningStep lines{text_height, TextGround::tinted};
-    const bool has_grid = guarded(screen, lines, close_dotted_grids, text_height);
-    return guarded(screen, lines, part_text_from_lines, text_height) || has_grid;
+  // True if the page has to be flattened in another way than it was.
+  bool choose_look_of_worn_type() {
+    if (!is_grey()) return false;
+    const std::vector<tagRECT> marks = mark_boxes(draft_->ink());
+    if (is_cleaned_for_its_text() && is_clear_print(draft_->page(), marks, options_.languages)) return false;
+    const std::optional<PrintLook> best =
+        best_look_of_worn_type(draft_->shades(), text_height(), marks.size(), look_, options_.languages);
+    if (!best) return false;
+    wear_ = Wear::some;
+    return *best != std::exchange(look_, *best);
   }
 
-  // Cleaning needs the size of the text, which can be measured only on a cleaned page; so a guess comes first.
-  void make_draft() {
-    CImage raw = page_;
-    int guess = guess_text_height(size_now(), options_.dpi);
-    clean(guess);
-    if (mend_lines_of_screen(raw, at_least_one(measured_text_height().value_or(guess)))) {
-      page_ = raw;
-      clean(guess);
-    }
-    if (const std::optional<double> height = height_of_small_print()) {
-      page_ = raw;
-      guess = enlarge_small_print(*height);
-      if (enlargement_ < 1) raw = page_;  // a very long page has to be reduced
-      clean(guess);
-      look_.threshold = threshold_of_small_print(page_, guess, enlargement_, options_.languages);
-      find_ink();
-    }
-    const bool is_half_clean = is_grey() && mend_worn_type(guess);
-    if (std::optional<CImage> joined = with_dots_joined(draft_, *ink_)) {
-      dot_matrix_ = true;
-      page_ = raw = std::move(*joined);
-      find_ink();
-    }
-    const int height = at_least_one(measured_text_height().value_or(guess));
-    const bool misjudged = is_half_clean || !are_alike(guess, height);
-    // The dots of its rules would pass for a halftone.
+  // Loose dots would pass for tiny letters, and the text for as high as they are.
+  void join_dots_of_printer(CImage& raw) {
+    std::optional<CImage> joined = with_dots_joined(draft_->page(), draft_->ink());
+    if (!joined) return;
+    dot_matrix_ = true;
+    page_ = raw = std::move(*joined);
+    renew_draft();
+  }
+
+  // The dots of its rules would pass for a halftone. False if none had to be mended.
+  bool mend_grids_of_scan(CImage& scan) {
+    const int height = text_height();
     const CleaningStep whole_page{.text_height = height, .scope = Scope::page};
-    if (!is_grey() && guarded(page_, whole_page, mend_grids, *ink_, height)) {
-      raw = page_;
-      find_ink();
-    }
-    // Small print without grain has a screen in its pictures at most, and cleaning it once more would take long.
-    std::optional<CImage> smooth = enlargement_ > 1 ? std::nullopt : descreened(raw, draft_, *ink_, height);
-    if (smooth || misjudged) {
-      // Small print was kept at its own size, which takes a tenth of the memory.
-      if (raw.size() != size_now()) raw = scale_smoothly(raw, size_now());
-      page_ = smooth ? std::move(*smooth) : std::move(raw);
-      clean(height);
-    }
+    return !is_grey() && guarded(scan, whole_page, mend_grids, draft_->ink(), height);
+  }
+
+  void remove_stamps() {
     // The joined dots of a printer were never flattened.
-    if (is_grey() && !dot_matrix_ &&
-        guarded(unflattened_, {height, TextGround::tinted}, wipe_stamps, *ink_, std::exchange(colours_, {}), height)) {
-      page_ = std::move(unflattened_);
-      clean(height);
-    }
-    wipe_dirt(height);
+    if (!is_grey() || dot_matrix_) return;
+    const int height = text_height();
+    CImage& shades = draft_->shades();
+    if (guarded(shades, {height, TextGround::tinted}, wipe_stamps, draft_->ink(), std::exchange(colours_, {}), height))
+      clean(std::move(shades), height);
   }
 
   void wipe_dirt(int text_height) {
     const CleaningStep things{text_height};
     const CleaningStep whole_page{.text_height = text_height, .scope = Scope::page};
-    tidy(things, wipe_borders, draft_, *ink_, text_height);
-    tidy(things, wipe_punch_holes, *ink_, text_height);
-    tidy(whole_page, wipe_speckle, *ink_, text_height);
-    if (lighten_threshold(text_height)) tidy(things, wipe_borders, draft_, *ink_, text_height);
-    if (!bilevel_input_ && !dot_matrix_ && has_pale_strokes(page_)) tidy(things, wipe_worn_rules, *ink_, text_height);
+    tidy(things, wipe_borders, draft_->page(), draft_->ink(), text_height);
+    tidy(things, wipe_punch_holes, draft_->ink(), text_height);
+    tidy(whole_page, wipe_speckle, draft_->ink(), text_height);
+    if (lighten_threshold(text_height)) tidy(things, wipe_borders, draft_->page(), draft_->ink(), text_height);
+    if (!bilevel_input_ && !dot_matrix_ && has_pale_strokes(page_))
+      tidy(things, wipe_worn_rules, draft_->ink(), text_height);
   }
 
   // For pale strokes. False if the page has none, or is thresholded by other measures already.
@@ -304,33 +314,7 @@ class Preparation {
     if (bilevel_input_ || dot_matrix_ || look_.edges != Edges::sharp || enlargement_ > 1) return false;
     const int before = std::exchange(look_.threshold, std::max(look_.threshold, threshold_for(page_, text_height)));
     if (look_.threshold == before) return false;
-    find_ink();
-    return true;
-  }
-
-  // True if the page can be measured now, but must still be cleaned for its height.
-  bool mend_worn_type(int guess) {
-    const std::vector<tagRECT> marks = mark_boxes(*ink_);
-    const int height = at_least_one(measured_text_height().value_or(guess));
-    const bool well_guessed = are_alike(guess, height);
-    if (well_guessed && enlargement_ > 1) {
-      // Print without any grain needs no remedy, and its threshold has just been chosen.
-      wear_ = wear_of_small_print(draft_, marks, options_.languages);
-      return false;
-    }
-    if (well_guessed && is_clear_print(draft_, marks, options_.languages)) return false;
-    const std::optional<PrintLook> best =
-        best_look_of_worn_type(unflattened_, height, marks.size(), look_, options_.languages);
-    if (!best) return false;
-    wear_ = Wear::some;
-    if (*best == std::exchange(look_, *best)) return false;
-    if (well_guessed) {
-      page_ = std::move(unflattened_);
-      clean(height);
-      return false;
-    }
-    page_ = flatten(unflattened_, height, look_.edges);
-    find_ink();
+    renew_draft();
     return true;
   }
 
@@ -344,64 +328,46 @@ class Preparation {
     return true;
   }
 
-  // The same for the page, whose ink is then found anew.
+  // The same for the page, of which a new draft is made then.
   template <typename Clean, typename... Facts>
   void tidy(const CleaningStep& step, Clean clean, const Facts&... facts) {
-    if (guarded(page_, step, clean, facts...)) find_ink();
-  }
-
-  void clean(int text_height) {
-    const CleaningStep grounds{text_height, TextGround::tinted};
-    // Wherever it stands clear of letters, a pale crease would pass for a ground.
-    guarded(page_, grounds, wipe_creases, text_height);
-    // The greys of a bilevel page are melted engravings.
-    if (!bilevel_input_ && is_grey())
-      guarded(page_, grounds, lighten_flat_panels, page_white(page_), text_height, enlargement_ > 1);
-    guarded(page_, grounds, lighten_dark_panels, text_height);
-    guarded(page_, grounds, wipe_hatching, text_height);
-    if (is_grey()) {
-      guarded(page_, grounds, settle_large_shapes, text_height);
-      const Print print = enlargement_ > 1 ? Print::enlarged : Print::as_given;
-      unflattened_ = std::exchange(page_, flatten(page_, text_height, look_.edges, print));
-    }
-    find_ink();
-    const CleaningStep drawings{text_height};
-    tidy(drawings, wipe_chart_bars, draft_, *ink_, text_height);
-    tidy(drawings, wipe_postal_codes, *ink_, text_height);
-    tidy(drawings, free_letters_from_thin_lines, *ink_, text_height);
+    if (guarded(page_, step, clean, facts...)) renew_draft();
   }
 
   CImage thresholded() const {
     return ImageCutThreshold(page_, bilevel_input_ ? resampled_ink_threshold : look_.threshold);
   }
 
-  void find_ink() {
-    draft_ = is_grey() ? thresholded() : page_;
-    ink_.emplace(draft_);
-    marks_.reset();
+  void make_draft(CImage shades) {
+    const DraftOrigin origin{enlargement_, is_scanner_dpi(input_resolution_.x)};
+    draft_ = Draft(is_grey() ? thresholded() : page_, std::move(shades), origin, options_.languages);
   }
+
+  void renew_draft() { make_draft(std::move(draft_->shades())); }
 
   // Nothing else can be measured on such a page. What slope remains is taken out later, as on any other.
   void level_steep_text() {
-    const std::optional<double> slope = steep_slope(marks_to_measure());
+    const std::optional<double> slope = steep_slope(draft_->marks());
     if (!slope) return;
     const Straightening plan(size_now(), *slope);
     if (!plan.is_affordable()) return;
     const auto levelled = [plan](const CImage& image) { return warp(image, plan.size, plan.to_straight.inverse()); };
     // The lines of a halftone screen or of hatching give a slope too, but no words.
-    const CImage trial = ImageCutThreshold(levelled(ImgConvert1to8LUT(draft_, {255, 0})), resampled_ink_threshold);
-    if (letters_in_words(mark_boxes(Components(trial))) <= letters_in_words(mark_boxes(*ink_))) return;
+    const CImage trial =
+        ImageCutThreshold(levelled(ImgConvert1to8LUT(draft_->page(), {255, 0})), resampled_ink_threshold);
+    if (letters_in_words(mark_boxes(Components(trial))) <= letters_in_words(mark_boxes(draft_->ink()))) return;
     resample(plan.to_straight, levelled);
-    if (!unflattened_.empty()) unflattened_ = levelled(unflattened_);
-    find_ink();
+    CImage& shades = draft_->shades();
+    make_draft(shades.empty() ? CImage() : levelled(shades));
   }
 
   void turn_upright() {
-    const std::vector<tagRECT>& marks = marks_to_measure();
+    const std::vector<tagRECT>& marks = draft_->marks();
     TurnEvidence evidence = turn_evidence(marks, commoner_extenders(options_.languages));
     // A few lines, or hairlines lost in worn type, can mislead the measures. Most pages need no second look.
     if (evidence.sideways || evidence.certainty < beyond_doubt) {
-      const auto by_letters = upright_certainty_by_letters(draft_, marks, evidence.sideways, options_.languages);
+      const auto by_letters =
+          upright_certainty_by_letters(draft_->page(), marks, evidence.sideways, options_.languages);
       if (std::abs(by_letters.value_or(0)) >= min_turn_certainty) {
         evidence.certainty = *by_letters;
       } else if (by_letters && !evidence.sideways && evidence.certainty > -overwhelming) {
@@ -416,12 +382,24 @@ class Preparation {
       return result;
     };
     change_shape(turning(size_now(), turn), turned);
-    unflattened_ = turned(unflattened_);
-    find_ink();
+    make_draft(turned(draft_->shades()));
+  }
+
+  // The crumbs of a hatching stand in rows as small print does, and a table would be enlarged for them.
+  std::optional<double> height_of_smallest_letters(const std::vector<tagRECT>& marks) const {
+    constexpr double min_known_share = 0.12;  // crumbs have up to 0.08, and blurred letters 0.18 and more
+    constexpr double highest_crumb = 10;
+    const std::optional<double> height = small_print_height(marks);
+    if (!height || bilevel_input_ || *height > highest_crumb * enlargement_) return height;
+    std::vector<tagRECT> smallest = marks;
+    std::erase_if(smallest,
+                  [&](const tagRECT& mark) { return mark.height() > *height || 2 * mark.height() < *height; });
+    const auto known = std::ranges::count(are_known_letters(draft_->page(), smallest, options_.languages), true);
+    return known >= min_known_share * static_cast<double>(smallest.size()) ? height : std::nullopt;
   }
 
   void note_pictures(int text_height) {
-    pictures_ = find_pictures(draft_, *ink_, std::exchange(unflattened_, {}), text_height);
+    pictures_ = find_pictures(draft_->page(), draft_->ink(), std::exchange(draft_->shades(), {}), text_height);
     draft_to_input_ = from_input_.inverse();
   }
 
@@ -504,12 +482,9 @@ class Preparation {
   Wear wear_ = Wear::none;
   PrintLook look_;
 
-  CImage draft_;                   // bilevel
-  CImage unflattened_;             // the draft in grey, with its ground
-  std::optional<Components> ink_;  // of the draft
-  std::optional<std::vector<tagRECT>> marks_;
-  std::optional<double> text_height_;  // by the marks
-  Pictures pictures_;                  // on the draft
+  std::optional<Draft> draft_;  // of the page as it is now, until it is scaled and straightened
+  int cleaned_for_ = 0;         // the height of text that was expected
+  Pictures pictures_;           // on the draft
   PageTransform draft_to_input_;
 };
 
