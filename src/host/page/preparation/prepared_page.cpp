@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <utility>
 #include <vector>
 
@@ -37,6 +36,7 @@
 #include "host/page/preparation/letter_rings.h"
 #include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/page_scale.h"
+#include "host/page/preparation/page_shape.h"
 #include "host/page/preparation/pale_letters.h"
 #include "host/page/preparation/pale_strokes.h"
 #include "host/page/preparation/pictures.h"
@@ -62,15 +62,9 @@ constexpr double min_turn_certainty = 4;
 constexpr double beyond_doubt = 8;
 constexpr double overwhelming = 10;
 constexpr double slope_left_alone = 0.0052;  // 0.3 degrees
-constexpr double text_height_tolerance = 1.6;
-constexpr int max_letter_in_heights = 4;
 // For a bilevel page that was resampled. A line one pixel wide comes out mid-grey where it falls between pixels, and
 // would break at a threshold of one half.
 constexpr int resampled_ink_threshold = 145;
-
-bool are_alike(int height, int other) {
-  return std::max(height, other) <= text_height_tolerance * std::min(height, other);
-}
 
 int at_least_one(double value) { return std::max(1, static_cast<int>(std::lround(value))); }
 
@@ -79,24 +73,16 @@ Extenders commoner_extenders(const LanguageSet& languages) {
   return latin == languages.size() ? Extenders::ascenders : latin == 0 ? Extenders::descenders : Extenders::either;
 }
 
-PageTransform turning(ImageSize size, IMG_ROTATE turn) {
-  const double width = size.width;
-  const double height = size.height;
-  if (turn == IMG_ROTATE::right) return {0, -1, height, 1, 0, 0};
-  if (turn == IMG_ROTATE::left) return {0, 1, 0, -1, 0, width};
-  return {-1, 0, width, 0, -1, height};
-}
-
 // A fax's pixels are twice as high as wide.
-ImageSize size_in_square_pixels(const CImage& image) {
+ImageSize size_in_square_pixels(ImageSize size, Resolution resolution) {
   constexpr double max_elongation = 4;
   constexpr double min_elongation = 1.1;
-  const auto [x_dpi, y_dpi] = image.resolution();
-  if (x_dpi <= 0 || y_dpi <= 0) return image.size();
+  const auto [x_dpi, y_dpi] = resolution;
+  if (x_dpi <= 0 || y_dpi <= 0) return size;
   const double elongation = static_cast<double>(std::max(x_dpi, y_dpi)) / std::min(x_dpi, y_dpi);
-  if (elongation < min_elongation || elongation > max_elongation) return image.size();
-  if (x_dpi > y_dpi) return {image.width(), at_least_one(image.height() * elongation)};
-  return {at_least_one(image.width() * elongation), image.height()};
+  if (elongation < min_elongation || elongation > max_elongation) return size;
+  if (x_dpi > y_dpi) return {size.width, at_least_one(size.height * elongation)};
+  return {at_least_one(size.width * elongation), size.height};
 }
 
 // A till's paper is narrow and its letters are large, so that no line holds more than some 50 of them.
@@ -112,49 +98,33 @@ void mend_grids(EditedPage page, const Components& ink, int text_height) {
 
 class Preparation {
  public:
-  Preparation(CImage input, const PreparationOptions& options)
+  Preparation(const CImage& input, const PreparationOptions& options)
       : options_(options),
         input_size_(input.size()),
         input_resolution_(input.resolution()),
-        square_size_(size_in_square_pixels(input)),
-        bilevel_input_(input.bits_per_pixel() == 1) {
-    take_input(std::move(input));
-  }
+        bilevel_input_(input.bits_per_pixel() == 1) {}
 
-  PreparedPage run() && {
+  PreparedPage run(CImage input) && {
+    take_input(std::move(input));
     clean_page();
     if (options_.straighten) level_steep_text();
     if (options_.turn_upright) turn_upright();
-    const std::vector<tagRECT> marks = draft_->marks();
-    const std::optional<double> text_height = draft_->text_height();
-
-    const ImageSize size = size_now();
-    note_pictures(at_least_one(text_height.value_or(guess_text_height(size, options_.dpi))));
-    if (text_height) {
-      const CleaningStep letters{at_least_one(*text_height)};
-      guarded(page_, letters, wipe_specks_over_letters, draft_->ink(), *text_height);
-      if (!is_grey()) guarded(page_, letters, bridge_broken_hairlines, draft_->ink(), *text_height);
-    }
-
-    const int tagged_dpi = std::max(input_resolution_.x, input_resolution_.y);
-    ScaleEvidence evidence{size,         bilevel_input_, tagged_dpi,
-                           options_.dpi, text_height,    height_of_smallest_letters(marks)};
-    if (enlargement_ > 1) evidence = before_enlargement(evidence, enlargement_);
+    note_pictures();
+    mend_letters();
+    const ScaleEvidence evidence = scale_evidence();
     const PageScale scale = choose_scale(evidence);
-    const double factor = scale.factor / enlargement_;
-    resize({at_least_one(size.width * factor), at_least_one(size.height * factor)});
-
-    const double slope = text_slope(letter_boxes(marks));
-    const bool leave_slope = !options_.straighten || std::abs(slope) < slope_left_alone;
-    if (!leave_slope) straighten(slope);
-    return finish(scale, paper_dpi_of(evidence), leave_slope ? slope : 0);
+    resize(scale.factor / enlargement_);
+    const double slope = straighten();
+    return finish(scale, paper_dpi_of(evidence), slope);
   }
 
  private:
-  using ChangeOfShape = std::function<CImage(const CImage&)>;
-
   ImageSize size_now() const { return page_.size(); }
   bool is_grey() const { return page_.bits_per_pixel() == 8; }
+
+  void resize(double factor) {
+    shape_.resize(page_, {at_least_one(page_.width() * factor), at_least_one(page_.height() * factor)});
+  }
 
   void take_input(CImage input) {
     const bool is_colour = input.bits_per_pixel() == 24;
@@ -170,7 +140,7 @@ class Preparation {
     } else if (!bilevel_input_) {
       shaded_ = is_colour && options_.keep_colour ? std::move(input) : page_;
     }
-    resize(square_size_);
+    shape_.resize(page_, size_in_square_pixels(input_size_, input_resolution_));
     const CleaningStep codes{guess_text_height(size_now(), options_.dpi), TextGround::as_given};
     guarded(page_, codes, wipe_cell_codes);
     guarded(page_, codes, wipe_bar_codes);
@@ -224,8 +194,13 @@ class Preparation {
     tidy(drawings, free_letters_from_thin_lines, draft_->ink(), text_height);
   }
 
-  bool is_cleaned_for_its_text() { return are_alike(cleaned_for_, text_height()); }
   int text_height() { return at_least_one(draft_->text_height().value_or(cleaned_for_)); }
+
+  bool is_cleaned_for_its_text() {
+    constexpr double tolerance = 1.6;
+    const auto [less, more] = std::minmax({cleaned_for_, text_height()});
+    return more <= tolerance * less;
+  }
 
   // They are thin and regular only at the size at which they were drawn. False if none had to be mended.
   bool mend_lines_of_screen(CImage& screen) {
@@ -249,11 +224,11 @@ class Preparation {
     return is_small && !has_grain(draft_->shades(), at_least_one(*height)) ? height : std::nullopt;
   }
 
+  // Without grain there is no worn type and a screen in pictures at most, so it is spared the steps that seek these.
   void clean_enlarged(CImage raw, double height) {
     page_ = std::move(raw);
-    const ImageSize size = size_now();
-    enlargement_ = std::min(usual_text_height / height, largest_enlargement(size));
-    resize({at_least_one(size.width * enlargement_), at_least_one(size.height * enlargement_)});
+    enlargement_ = std::min(usual_text_height / height, largest_enlargement(size_now()));
+    resize(enlargement_);
     clean(std::move(page_), at_least_one(height * enlargement_));
     look_.threshold = threshold_of_small_print(page_, cleaned_for_, enlargement_, options_.languages);
     renew_draft();
@@ -264,6 +239,7 @@ class Preparation {
   bool choose_look_of_worn_type() {
     if (!is_grey()) return false;
     const std::vector<tagRECT> marks = mark_boxes(draft_->ink());
+    // Cleaned for another height, worn type can pass for clear print.
     if (is_cleaned_for_its_text() && is_clear_print(draft_->page(), marks, options_.languages)) return false;
     const std::optional<PrintLook> best =
         best_look_of_worn_type(draft_->shades(), text_height(), marks.size(), look_, options_.languages);
@@ -328,7 +304,7 @@ class Preparation {
     return true;
   }
 
-  // The same for the page, of which a new draft is made then.
+  // The same for the page, of which a new draft is then made.
   template <typename Clean, typename... Facts>
   void tidy(const CleaningStep& step, Clean clean, const Facts&... facts) {
     if (guarded(page_, step, clean, facts...)) renew_draft();
@@ -351,14 +327,13 @@ class Preparation {
     if (!slope) return;
     const Straightening plan(size_now(), *slope);
     if (!plan.is_affordable()) return;
-    const auto levelled = [plan](const CImage& image) { return warp(image, plan.size, plan.to_straight.inverse()); };
     // The lines of a halftone screen or of hatching give a slope too, but no words.
     const CImage trial =
-        ImageCutThreshold(levelled(ImgConvert1to8LUT(draft_->page(), {255, 0})), resampled_ink_threshold);
+        ImageCutThreshold(straightened(ImgConvert1to8LUT(draft_->page(), {255, 0}), plan), resampled_ink_threshold);
     if (letters_in_words(mark_boxes(Components(trial))) <= letters_in_words(mark_boxes(draft_->ink()))) return;
-    resample(plan.to_straight, levelled);
-    CImage& shades = draft_->shades();
-    make_draft(shades.empty() ? CImage() : levelled(shades));
+    shape_.straighten(page_, *slope);
+    const CImage& shades = draft_->shades();
+    make_draft(shades.empty() ? CImage() : straightened(shades, plan));
   }
 
   void turn_upright() {
@@ -376,19 +351,41 @@ class Preparation {
     }
     const IMG_ROTATE turn = turn_by(evidence, min_turn_certainty).value_or(IMG_ROTATE::none);
     if (turn == IMG_ROTATE::none) return;
-    const auto turned = [turn](const CImage& image) {
-      CImage result;
-      result.RotateImageArea(image, nullptr, turn);
-      return result;
-    };
-    change_shape(turning(size_now(), turn), turned);
-    make_draft(turned(draft_->shades()));
+    shape_.turn(page_, turn);
+    CImage& shades = draft_->shades();
+    shades.RotateImageArea(shades, nullptr, turn);
+    renew_draft();
+  }
+
+  void note_pictures() {
+    const double height = draft_->text_height().value_or(guess_text_height(size_now(), options_.dpi));
+    pictures_ = find_pictures(draft_->page(), draft_->ink(), std::exchange(draft_->shades(), {}), at_least_one(height));
+    pictures_to_input_ = shape_.from_input().inverse();
+  }
+
+  void mend_letters() {
+    const std::optional<double> text_height = draft_->text_height();
+    if (!text_height) return;
+    const CleaningStep letters{at_least_one(*text_height)};
+    guarded(page_, letters, wipe_specks_over_letters, draft_->ink(), *text_height);
+    if (!is_grey()) guarded(page_, letters, bridge_broken_hairlines, draft_->ink(), *text_height);
+  }
+
+  ScaleEvidence scale_evidence() {
+    const ScaleEvidence evidence{.size = size_now(),
+                                 .bilevel = bilevel_input_,
+                                 .tagged_dpi = std::max(input_resolution_.x, input_resolution_.y),
+                                 .given_dpi = options_.dpi,
+                                 .text_height = draft_->text_height(),
+                                 .small_print_height = height_of_smallest_letters()};
+    return enlargement_ > 1 ? before_enlargement(evidence, enlargement_) : evidence;
   }
 
   // The crumbs of a hatching stand in rows as small print does, and a table would be enlarged for them.
-  std::optional<double> height_of_smallest_letters(const std::vector<tagRECT>& marks) const {
+  std::optional<double> height_of_smallest_letters() {
     constexpr double min_known_share = 0.12;  // crumbs have up to 0.08, and blurred letters 0.18 and more
     constexpr double highest_crumb = 10;
+    const std::vector<tagRECT>& marks = draft_->marks();
     const std::optional<double> height = small_print_height(marks);
     if (!height || bilevel_input_ || *height > highest_crumb * enlargement_) return height;
     std::vector<tagRECT> smallest = marks;
@@ -398,39 +395,12 @@ class Preparation {
     return known >= min_known_share * static_cast<double>(smallest.size()) ? height : std::nullopt;
   }
 
-  void note_pictures(int text_height) {
-    pictures_ = find_pictures(draft_->page(), draft_->ink(), std::exchange(draft_->shades(), {}), text_height);
-    draft_to_input_ = from_input_.inverse();
-  }
-
-  // The shaded picture is needed only in the end, and follows then: until then it would take memory for nothing.
-  void change_shape(const PageTransform& transform, const ChangeOfShape& change) {
-    page_ = change(page_);
-    if (!shaded_.empty()) changes_of_shaded_.push_back(change);
-    from_input_ = from_input_.then(transform);
-  }
-
-  void resample(const PageTransform& transform, const ChangeOfShape& change) {
-    if (!is_grey()) page_ = ImgConvert1to8LUT(page_, {255, 0});
-    change_shape(transform, change);
-  }
-
-  void resize(ImageSize size) {
-    if (size == size_now()) return;
-    const PageTransform scaling{.xx = static_cast<double>(size.width) / size_now().width,
-                                .yy = static_cast<double>(size.height) / size_now().height};
-    resample(scaling, [size](const CImage& image) { return scale_smoothly(image, size); });
-  }
-
-  void straighten(double slope) {
-    const Straightening plan(size_now(), slope);
-    if (!is_grey() && std::abs(slope) <= steepest_slope_for_moving) {
-      page_ = straighten_by_moving(Components(page_), plan, max_letter_in_heights * usual_text_height);
-      from_input_ = from_input_.then(plan.to_straight);
-      return;
-    }
-    resample(plan.to_straight,
-             [plan](const CImage& image) { return warp(image, plan.size, plan.to_straight.inverse()); });
+  // Answers the slope that is left.
+  double straighten() {
+    const double slope = text_slope(letter_boxes(draft_->marks()));
+    if (!options_.straighten || std::abs(slope) < slope_left_alone) return slope;
+    shape_.straighten(page_, slope);
+    return 0;
   }
 
   PreparedPage finish(const PageScale& scale, double paper_dpi, double slope) {
@@ -445,11 +415,10 @@ class Preparation {
     guarded(result.bilevel, last, wipe_rings_round_letters, options_.languages);
     guarded(result.bilevel, last, [&](EditedPage page) { result.letter_boxes = wipe_letter_boxes(page); });
     if (!pictures_.areas.empty()) {
-      result.noise_map = noise_map_of(pictures_, draft_to_input_.then(from_input_), result.bilevel.size());
+      result.noise_map = noise_map_of(pictures_, pictures_to_input_.then(shape_.from_input()), result.bilevel.size());
       guarded(result.bilevel, last, melt_pictures, result.noise_map);
     }
-    for (const ChangeOfShape& change : changes_of_shaded_) shaded_ = change(shaded_);
-    result.shaded = std::move(shaded_);
+    result.shaded = shape_.reshaped(std::move(shaded_));
     // A resolution that was only judged from the text is too rough to pass on.
     const bool dpi_is_known = options_.dpi || scale.input_dpi == input_resolution_.x;
     const int dpi = dpi_is_known ? at_least_one(scale.input_dpi * scale.factor) : standard_dpi;
@@ -460,23 +429,22 @@ class Preparation {
     result.small_print = enlargement_ > 1;
     // A newspaper's column or the screen of a telephone is as narrow, but its letters are clear.
     result.receipt = wear_ != Wear::none && is_strip(result.bilevel.size());
-    result.to_input = from_input_.inverse();
+    result.to_input = shape_.from_input().inverse();
     result.input_size = input_size_;
-    result.input_resolution = {at_least_one(paper_dpi * input_size_.width / square_size_.width),
-                               at_least_one(paper_dpi * input_size_.height / square_size_.height)};
+    const ImageSize square = size_in_square_pixels(input_size_, input_resolution_);
+    result.input_resolution = {at_least_one(paper_dpi * input_size_.width / square.width),
+                               at_least_one(paper_dpi * input_size_.height / square.height)};
     return result;
   }
 
   const PreparationOptions& options_;
   const ImageSize input_size_;
   const Resolution input_resolution_;
-  const ImageSize square_size_;
   const bool bilevel_input_;
   CImage page_;  // bilevel, or grey with white paper and black ink
   CImage shaded_;
-  std::vector<ChangeOfShape> changes_of_shaded_;
   CImage colours_;  // how colourful the input is, until its stamps are wiped off
-  PageTransform from_input_;
+  PageShape shape_;
   double enlargement_ = 1;  // of small print, before anything else
   bool dot_matrix_ = false;
   Wear wear_ = Wear::none;
@@ -485,13 +453,13 @@ class Preparation {
   std::optional<Draft> draft_;  // of the page as it is now, until it is scaled and straightened
   int cleaned_for_ = 0;         // the height of text that was expected
   Pictures pictures_;           // on the draft
-  PageTransform draft_to_input_;
+  PageTransform pictures_to_input_;
 };
 
 }  // namespace
 
 PreparedPage prepare_page(CImage input, const PreparationOptions& options) {
-  return Preparation(std::move(input), options).run();
+  return Preparation(input, options).run(std::move(input));
 }
 
 }  // namespace zelk

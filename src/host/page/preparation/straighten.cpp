@@ -48,6 +48,10 @@ bool Straightening::is_affordable() const {
          std::int64_t{size.width} * size.height <= max_frame_pixels;
 }
 
+CImage straightened(const CImage& image, const Straightening& straightening) {
+  return warp(image, straightening.size, straightening.to_straight.inverse());
+}
+
 CImage straighten_by_moving(const Components& ink, const Straightening& straightening, int max_letter) {
   CImage result(straightening.size, {}, 1);
   ink.for_each_run([&](int number, int y, const PixelRun& run) {

@@ -17,6 +17,9 @@ struct Straightening {
   PageTransform to_straight;
 };
 
+// What lies outside a grey or colour `image` becomes white.
+CImage straightened(const CImage& image, const Straightening& straightening);
+
 // Up to this slope a letter leans too little to matter.
 inline constexpr double steepest_slope_for_moving = 0.035;
 
