@@ -58,10 +58,6 @@
 namespace zelk {
 namespace {
 
-constexpr double min_turn_certainty = 4;
-constexpr double beyond_doubt = 8;
-constexpr double overwhelming = 10;
-constexpr double slope_left_alone = 0.0052;  // 0.3 degrees
 // For a bilevel page that was resampled. A line one pixel wide comes out mid-grey where it falls between pixels, and
 // would break at a threshold of one half.
 constexpr int resampled_ink_threshold = 145;
@@ -197,7 +193,7 @@ class Preparation {
   int text_height() { return at_least_one(draft_->text_height().value_or(cleaned_for_)); }
 
   bool is_cleaned_for_its_text() {
-    constexpr double tolerance = 1.6;
+    constexpr double tolerance = 1.6;  // at 1.25, words are lost; at 2.2, as many are lost as won
     const auto [less, more] = std::minmax({cleaned_for_, text_height()});
     return more <= tolerance * less;
   }
@@ -337,6 +333,11 @@ class Preparation {
   }
 
   void turn_upright() {
+    // In standard deviations. At 5, a fifth more of the short pieces of upside-down pages stay as they are.
+    constexpr double min_turn_certainty = 4;
+    // The commas below capitals and figures pass for descenders, and speak for the wrong side by up to 6.
+    constexpr double beyond_doubt = 8;
+    constexpr double overwhelming = 10;
     const std::vector<tagRECT>& marks = draft_->marks();
     TurnEvidence evidence = turn_evidence(marks, commoner_extenders(options_.languages));
     // A few lines, or hairlines lost in worn type, can mislead the measures. Most pages need no second look.
@@ -397,6 +398,8 @@ class Preparation {
 
   // Answers the slope that is left.
   double straighten() {
+    // 0.3 degrees. Scans and photographs lose words if it is half as much, and if it is 0.5 degrees.
+    constexpr double slope_left_alone = 0.0052;
     const double slope = text_slope(letter_boxes(draft_->marks()));
     if (!options_.straighten || std::abs(slope) < slope_left_alone) return slope;
     shape_.straighten(page_, slope);

@@ -21,8 +21,10 @@ constexpr double legibility_of_clear_print = 50;
 // Small print is judged at the size at which it will be read.
 CImage at_reading_size(CImage flattened, int text_height) {
   constexpr double max_enlargement = 3;
+  // Less would only blur the weave of a typewriter's ribbon, so that worn letters pass for clear ones.
+  constexpr double min_enlargement = 1.25;
   const double factor = std::min(static_cast<double>(usual_text_height) / text_height, max_enlargement);
-  if (factor <= 1.25) return flattened;
+  if (factor < min_enlargement) return flattened;
   const auto enlarged = [&](int length) { return static_cast<int>(std::lround(factor * length)); };
   return scale_smoothly(flattened, {enlarged(flattened.width()), enlarged(flattened.height())});
 }
