@@ -333,7 +333,7 @@ class Preparation {
   }
 
   void turn_upright() {
-    // In standard deviations. At 5, a fifth more of the short pieces of upside-down pages stay as they are.
+    // In standard deviations. At 5, more pages that lie on their side or upside down stay as they are.
     constexpr double min_turn_certainty = 4;
     // The commas below capitals and figures pass for descenders, and speak for the wrong side by up to 6.
     constexpr double beyond_doubt = 8;
