@@ -228,7 +228,7 @@ class Preparation {
     clean(std::move(page_), at_least_one(height * enlargement_));
     look_.threshold = threshold_of_small_print(page_, cleaned_for_, enlargement_, options_.languages);
     renew_draft();
-    wear_ = wear_of_small_print(draft_->page(), mark_boxes(draft_->ink()), options_.languages);
+    is_worn_ = !is_clear_print(draft_->page(), mark_boxes(draft_->ink()), options_.languages);
   }
 
   // True if the page has to be flattened in another way than it was.
@@ -240,7 +240,7 @@ class Preparation {
     const std::optional<PrintLook> best =
         best_look_of_worn_type(draft_->shades(), text_height(), marks.size(), look_, options_.languages);
     if (!best) return false;
-    wear_ = Wear::some;
+    is_worn_ = true;
     return *best != std::exchange(look_, *best);
   }
 
@@ -410,8 +410,7 @@ class Preparation {
     PreparedPage result;
     if (is_grey() && !dot_matrix_ && look_.edges != Edges::sharp) darken_pale_letters(page_, look_.threshold);
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
-    if (enlargement_ > 1 && wear_ != Wear::broken && is_grey())
-      complete_small_marks(result.bilevel, page_, look_.threshold);
+    if (enlargement_ > 1 && is_grey()) complete_small_marks(result.bilevel, page_, look_.threshold);
     const CleaningStep last{usual_text_height};
     guarded(result.bilevel, last, free_letters_from_thick_frames);
     guarded(result.bilevel, last, wipe_pen_strokes_in_text);
@@ -431,7 +430,7 @@ class Preparation {
     result.dot_matrix = dot_matrix_;
     result.small_print = enlargement_ > 1;
     // A newspaper's column or the screen of a telephone is as narrow, but its letters are clear.
-    result.receipt = wear_ != Wear::none && is_strip(result.bilevel.size());
+    result.receipt = is_worn_ && is_strip(result.bilevel.size());
     result.to_input = shape_.from_input().inverse();
     result.input_size = input_size_;
     const ImageSize square = size_in_square_pixels(input_size_, input_resolution_);
@@ -450,7 +449,7 @@ class Preparation {
   PageShape shape_;
   double enlargement_ = 1;  // of small print, before anything else
   bool dot_matrix_ = false;
-  Wear wear_ = Wear::none;
+  bool is_worn_ = false;
   PrintLook look_;
 
   std::optional<Draft> draft_;  // of the page as it is now, until it is scaled and straightened

@@ -72,21 +72,6 @@ int threshold_of_small_print(const CImage& flattened, int text_height, double en
   return clearest;
 }
 
-Wear wear_of_small_print(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages) {
-  // The pieces of broken letters pass for small marks. Copied forms mostly have less, and clear lists of prices more.
-  constexpr double legibility_of_whole_letters = 44;
-  const auto count = static_cast<double>(marks.size());
-  const double enough = legibility_of_clear_print * count;
-  const double value = legibility(ink, marks, languages, {.enough = enough});
-  if (value == 0 || value > enough) return Wear::none;
-  if (value >= legibility_of_whole_letters * count) return Wear::some;
-  // But a clear sheet of decimals has so many points or commas that only its letters and figures tell, by how much they
-  // look like characters: there it is 95 or more, and on most copied forms 52 to 75.
-  constexpr double likeness_of_whole_letters = 85;
-  const auto letters = static_cast<double>(letter_boxes(marks).size());
-  return value * count < likeness_of_whole_letters * letters * letters ? Wear::broken : Wear::some;
-}
-
 bool is_clear_print(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages) {
   const double enough = legibility_of_clear_print * static_cast<double>(marks.size());
   return legibility(ink, marks, languages, {.least = enough, .enough = enough}) > enough;

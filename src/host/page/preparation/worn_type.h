@@ -13,14 +13,6 @@ namespace zelk {
 int threshold_of_small_print(const CImage& flattened, int text_height, double enlargement,
                              const LanguageSet& languages);
 
-enum class Wear {
-  none,    // or too few letters to tell
-  some,    // many letters look like no character
-  broken,  // many are in pieces
-};
-
-Wear wear_of_small_print(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages);
-
 // Whether nearly all marks look like characters, so that the page is no worn type for sure.
 bool is_clear_print(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages);
 
