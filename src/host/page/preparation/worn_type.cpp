@@ -74,7 +74,8 @@ int threshold_of_small_print(const CImage& flattened, int text_height, double en
 
 bool is_clear_print(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages) {
   const double enough = legibility_of_clear_print * static_cast<double>(marks.size());
-  return legibility(ink, marks, languages, {.least = enough, .enough = enough}) > enough;
+  const double value = legibility(ink, marks, languages, {.enough = enough});
+  return value == 0 || value > enough;
 }
 
 // A fabric ribbon leaves its weave in each letter, and thin paper its grain around it. Sharpened, such letters break

@@ -13,7 +13,8 @@ namespace zelk {
 int threshold_of_small_print(const CImage& flattened, int text_height, double enlargement,
                              const LanguageSet& languages);
 
-// Whether nearly all marks look like characters, so that the page is no worn type for sure.
+// Whether nearly all marks look like characters, so that the page is no worn type for sure. Too few letters to tell
+// count as clear, too.
 bool is_clear_print(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages);
 
 struct PrintLook {
