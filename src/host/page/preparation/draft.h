@@ -17,6 +17,7 @@ class Draft {
 
   const CImage& page() const { return page_; }
   const Components& ink() const { return ink_; }
+  // The marks are measured with their help, so take them away only afterwards.
   CImage& shades() { return shades_; }
 
   // These two look at all ink, but only when they are first asked.
