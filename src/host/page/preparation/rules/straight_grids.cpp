@@ -39,7 +39,6 @@ constexpr double widest_point = 1.4;  // with the gaps on both its sides, as in 
 
 // In lengths of a rule.
 constexpr double min_occupied = 0.2;
-constexpr double max_text_beside = 0.15;
 constexpr double max_stems = 0.07;
 constexpr double min_drawn = 0.25;  // of each rule; where less is left, others may have gone altogether
 constexpr double max_strays = 0.1;
@@ -169,23 +168,8 @@ class RuleSearch {
   std::vector<int> dashed_;                  // the same without what may be pieces of upright rules
 };
 
-void drop_lines_of_text(std::vector<RuleTrack>& rules, const std::vector<tagRECT>& letters, double slope,
-                        double text_height) {
-  const double reach = closest_text * text_height;
-  std::erase_if(rules, [&](const RuleTrack& rule) {
-    int length = 0;
-    for (const tagRECT& letter : letters) {
-      const double y = rule.offset + slope * letter.centre_x();
-      const bool is_beside =
-          letter.right > rule.start && letter.left < rule.end && y >= letter.top - reach && y < letter.bottom + reach;
-      if (is_beside) length += letter.width();
-    }
-    return length > max_text_beside * rule.length();
-  });
-}
-
 // The hairlines of letters may be lost as well. What is left of their heads or feet stands in line like the pieces of a
-// rule, and no longer hangs together as a word does, but it has the stems on one side.
+// rule, but has the stems on one side.
 bool has_stems_beside(const CImage& page, const RuleTrack& rule, double slope, double text_height) {
   const int nearest = static_cast<int>(std::ceil(thickest_rule * text_height));
   const int farthest = static_cast<int>(std::lround(shortest_stem * text_height));
@@ -203,6 +187,26 @@ bool has_stems_beside(const CImage& page, const RuleTrack& rule, double slope, d
     below += has_ink(1);
   }
   return std::max(above, below) > max_stems * rule.length();
+}
+
+// A column of the numeral "I" stands in line as well. But each of them keeps clear of the level rules round its cell,
+// and an upright rule goes on beside most of them, however little is left of it.
+bool stands_in_cells(const CImage& page, const RuleTrack& upright, const std::vector<RuleTrack>& level, double slope,
+                     double text_height) {
+  const int half_rule = static_cast<int>(std::lround(thickest_rule * text_height / 2)) + 1;
+  const int reach = static_cast<int>(std::lround(closest_text * text_height));
+  int crossings = 0;
+  int touched = 0;
+  for (const RuleTrack& rule : level) {
+    const int y = static_cast<int>(std::lround(rule.offset + slope * upright.offset));
+    if (y <= upright.start || y >= upright.end) continue;
+    const int x = static_cast<int>(std::lround(upright.offset - slope * y));
+    const tagRECT above{x - 2, y - reach, x + 3, y - half_rule};
+    const tagRECT below{x - 2, y + half_rule, x + 3, y + reach};
+    ++crossings;
+    touched += ImageHistogram(page, &above)[1] + ImageHistogram(page, &below)[1] > 0;
+  }
+  return 4 * touched < crossings;
 }
 
 // Drops what does not cross a few of the others, until nothing changes.
@@ -329,14 +333,6 @@ class StraightGrid {
     for (const Component& shape : ink) marks.push_back(shape.box);
     slope_ = text_slope(letter_boxes(marks));
     level_ = RuleSearch(page.size(), ink, text_height, slope_).run();
-    if (!has_level_rules()) return;
-
-    std::vector<tagRECT> letters;
-    const std::vector<bool> in_word = stand_in_words(marks);
-    for (std::size_t i = 0; i < marks.size(); ++i) {
-      if (in_word[i]) letters.push_back(marks[i]);
-    }
-    drop_lines_of_text(level_, letters, slope_, text_height);
     std::erase_if(level_, [&](const RuleTrack& rule) { return has_stems_beside(page, rule, slope_, text_height); });
     if (!has_level_rules()) return;
 
@@ -346,9 +342,10 @@ class StraightGrid {
     const CImage turned_rest = transposed(rest);
     const CImage turned = transposed(without(std::move(rest), text_));
     upright_ = RuleSearch(turned.size(), Components(turned), text_height, -slope_).run();
-    drop_lines_of_text(upright_, transposed(letters), -slope_, text_height);
-    std::erase_if(upright_,
-                  [&](const RuleTrack& rule) { return has_stems_beside(turned_rest, rule, -slope_, text_height); });
+    std::erase_if(upright_, [&](const RuleTrack& rule) {
+      return has_stems_beside(turned_rest, rule, -slope_, text_height) ||
+             stands_in_cells(page, rule, level_, slope_, text_height);
+    });
     keep_grid(level_, upright_, text_height);
     reach_out(level_, upright_, slope_, text_height);
     reach_out(upright_, level_, -slope_, text_height);

@@ -77,10 +77,21 @@ TEST(StraightGrids, KeepTheFeetOfBrokenLetters) {
   EXPECT_EQ(Components(page).size(), Components(feet).size());
 }
 
+// It stands in line, too, and most of the rules are gone.
+TEST(StraightGrids, KeepAColumnOfTheNumeralI) {
+  CImage page = empty_table(7, {1, 3});
+  for (int y = 125; y < 420; y += 80) {
+    const tagRECT numeral{160, y, 164, y + 28};
+    page.FillRect(&numeral, 1);
+  }
+  EXPECT_EQ(mend_straight_grids(page, Components(page), text_height), true);
+  EXPECT_EQ(Components(page).size(), 4);
+}
+
 TEST(StraightGrids, AreLeftAloneWhereTheyAreWholeOrBent) {
   CImage whole = table_of_sums(15);
   EXPECT_EQ(mend_straight_grids(whole, Components(whole), text_height), false);
-  CImage bent = table_of_sums(13, {}, 9);
+  CImage bent = table_of_sums(7, {}, 6);
   EXPECT_EQ(mend_straight_grids(bent, Components(bent), text_height), std::nullopt);
 }
 
