@@ -54,11 +54,6 @@ bool has_shape_of_disc(const Component& shape) {
   return 10 * std::abs(box.width() - box.height()) <= box.width() && shape.density() >= 0.65 && shape.density() <= 0.85;
 }
 
-// As behind the initials of a sender. It stands in no row of letters, but takes as much room as a line of them.
-bool is_disc(const Component& hole, int text_height) {
-  return std::min(hole.box.width(), hole.box.height()) >= 2 * text_height && has_shape_of_disc(hole);
-}
-
 // The counters of bold black letters stand in rows too, but they are blobs.
 bool is_made_of_strokes(const Component& hole) {
   constexpr int min_height = 6;
@@ -151,7 +146,7 @@ class PanelSearch {
       const int number = shapes_.at(hole.box.centre_x(), hole.box.centre_y());
       if (number < 0 || !may_be_lettering(hole, dark, text_height)) continue;
       panels_[number].hole_area += hole.area;
-      if (!is_disc(hole, text_height)) panels_[number].hole_box_area += hole.box.area();
+      panels_[number].hole_box_area += hole.box.area();
       if (!is_made_of_strokes(hole)) continue;
       panels_[number].strokes.push_back(hole.box);
       panels_[number].plain_bars += is_plain_bar(hole);
