@@ -3,10 +3,8 @@
 #include "host/page/preparation/rules/worn_rules.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <vector>
 
-#include "host/base/median.h"
 #include "host/image/image_ops.h"
 
 namespace zelk {
@@ -50,19 +48,6 @@ bool are_dashes(const Row& row, int text_height) {
   return row.size() >= min_dashes && length >= min_mean_length && length <= max_mean_length;
 }
 
-// The dots of letters seldom are.
-bool are_evenly_spaced(const Row& row) {
-  constexpr std::size_t min_marks = 15;
-  constexpr double min_even = 0.7;  // of the steps; some dashes are lost or run together
-  constexpr int tolerance = 4;      // one in so many parts of a step
-  if (row.size() < min_marks) return false;
-  std::vector<int> steps;
-  for (std::size_t i = 1; i < row.size(); ++i) steps.push_back(row[i].centre_x() - row[i - 1].centre_x());
-  const int usual = median_of(steps);
-  const auto even = std::ranges::count_if(steps, [&](int step) { return tolerance * std::abs(step - usual) <= usual; });
-  return static_cast<double>(even) >= min_even * static_cast<double>(steps.size());
-}
-
 // Links each mark with the nearest one before it at its height.
 class RowFinder {
  public:
@@ -86,20 +71,14 @@ class RowFinder {
   }
 
   // The dots of "mining in cities" and Latvian macrons make a row, too. Those of an "ï" stand on either side of its
-  // stem. A rule that touches the lines about it is even and passes over their spaces, while the tops of typewritten
-  // capitals, cut off by a white line, are even but stand over letters only.
+  // stem.
   bool belongs_to_letters(const Row& row) const {
-    const bool is_even = are_evenly_spaced(row);
-    const double max_share = is_even ? 0.7 : 0.5;
     const auto reach = static_cast<int>(max_distance_from_letter * text_height_);
-    const auto is_near_letter = [&](const tagRECT& mark) {
-      const int margin = is_even ? 0 : mark.width();
-      const tagRECT area{std::max(mark.left - margin, 0), std::max(mark.top - reach, 0),
-                         std::min(mark.right + margin, text_.width()), std::min(mark.bottom + reach, text_.height())};
+    const auto near = std::ranges::count_if(row, [&](const tagRECT& mark) {
+      const tagRECT area = mark.grown(mark.width(), reach);
       return ImageHistogram(text_, &area)[1] > 0;
-    };
-    const auto near = std::ranges::count_if(row, is_near_letter);
-    return static_cast<double>(near) > max_share * static_cast<double>(row.size());
+    });
+    return 2 * near > std::ssize(row);
   }
 
  private:

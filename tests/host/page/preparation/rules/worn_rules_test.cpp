@@ -39,26 +39,5 @@ TEST(WornRules, GoWithAllTheirPiecesButDashesAndDotsOfTextStay) {
   }
 }
 
-TEST(WornRules, MayNearlyTouchTheNextLineIfTheyAreEvenAndPassOverItsSpaces) {
-  constexpr int text_height = 24;
-  constexpr int marks = 20;
-  const struct {
-    int unevenness;
-    int letters;  // of five places
-    bool is_rule;
-  } cases[] = {{0, 3, true}, {12, 3, false}, {0, 5, false}};
-  for (const auto& [unevenness, letters, is_rule] : cases) {
-    CImage page({800, 200}, {}, 1);
-    const auto draw = [&](const tagRECT& box) { page.FillRect(&box, 1); };
-    for (int i = 0; i < marks; ++i) {
-      const int left = 40 + 30 * i + i % 2 * unevenness;
-      draw({left, 100, left + 12, 104});
-      if (i % 5 < letters) draw({left, 110, left + 12, 110 + text_height});
-    }
-    EXPECT_EQ(wipe_worn_rules(page, Components(page), text_height), is_rule) << unevenness << ' ' << letters;
-    EXPECT_EQ(Components(page).size(), marks / 5 * letters + (is_rule ? 0 : marks)) << unevenness << ' ' << letters;
-  }
-}
-
 }  // namespace
 }  // namespace zelk
