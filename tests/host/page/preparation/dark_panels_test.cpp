@@ -63,6 +63,33 @@ TEST(DarkPanels, TwoFiguresOnADiscBecomeInk) {
   EXPECT_EQ(Components(page).size(), 2);
 }
 
+// As in a headline so bold that its letters touch. Their counters stand in a row like words.
+TEST(DarkPanels, HeavyLettersWithSmallCountersAreNone) {
+  CImage page({400, 100}, {}, 1);
+  paint(page, {20, 20, 380, 60}, 1);
+  for (int x = 40; x < 360; x += 40) paint(page, {x, 35, x + 7, 45}, 0);
+  CImage before;
+  lighten_dark_panels(EditedPage(page, before), letter_height);
+  EXPECT_TRUE(before.empty());
+}
+
+TEST(DarkPanels, AnUnevenGroundIsNone) {
+  for (const int other_shade : {20, 120}) {
+    CImage page({400, 100}, {}, 8);
+    paint(page, page.bounds(), 255);
+    paint(page, {20, 20, 380, 60}, 20);
+    for (int x = 20; x < 380; x += 8) paint(page, {x, 20, x + 4, 60}, other_shade);
+    for (int x = 40; x < 360; x += 12) {
+      paint(page, {x, 34, x + 2, 46}, 250);
+      paint(page, {x + 2, 39, x + 8, 41}, 250);
+      paint(page, {x + 6, 34, x + 8, 46}, 250);
+    }
+    CImage before;
+    lighten_dark_panels(EditedPage(page, before), letter_height);
+    EXPECT_EQ(before.empty(), other_shade != 20);
+  }
+}
+
 // The paper between them would become ink, and the figures at the axis part of a drawing.
 TEST(DarkPanels, TheBarsOfAChartWithAGridAreNone) {
   CImage page({700, 500}, {}, 1);

@@ -55,6 +55,7 @@ TEST(FlatPanels, ABoxWithItsOwnTextAndALetterWithACounterAreLeftAlone) {
   tint(page, {205, 45, 215, 95}, panel_paper);
   lighten_flat_panels(page, panel_paper, figure_height);
   EXPECT_EQ(ink_marks(page), 4);
+  EXPECT_EQ(page.row(65)[50], panel_paper);  // in the box
 }
 
 TEST(FlatPanels, DarkPrintOnATintIsLeftAloneThoughJpegHasLeftALightRimAroundIt) {

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <functional>
+#include <random>
 
 #include "host/image/image_ops.h"
 
@@ -129,6 +130,32 @@ TEST(Hatching, IsNeitherRuledPaperNorAColumnOfFigures) {
   CImage before;
   wipe_hatching(EditedPage(page, before), text_height);
   EXPECT_TRUE(before.empty());
+}
+
+TEST(Hatching, IsNoLineOfStems) {
+  CImage page({600, 600}, {}, 8);
+  draw(page, page.bounds(), 255);
+  for (int y = 30; y < 570; y += 50) {
+    for (int x = 30; x < 570; x += 10) draw(page, {x, y, x + 3, y + 20}, 0);
+  }
+  CImage before;
+  wipe_hatching(EditedPage(page, before), text_height);
+  EXPECT_TRUE(before.empty());
+}
+
+// There, worn type falls into dots, and some of them stand in step by chance.
+TEST(Hatching, IsNotSoughtOnGrainyPaper) {
+  for (const int shade : {0, 150}) {
+    CImage page = plan([](int x, int y) { return x % 8 < 3 && y % 8 < 3; }, shade);
+    draw_letter(page);
+    std::mt19937 random(1);
+    for (int y = 0; y < page.height(); ++y) {
+      for (int x = 0; x < page.width(); ++x) page.row(y)[x] ^= random() % 32;
+    }
+    CImage before;
+    wipe_hatching(EditedPage(page, before), text_height);
+    EXPECT_TRUE(before.empty()) << shade;
+  }
 }
 
 // Closely set, and smaller than was thought.

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <iterator>
 
@@ -25,6 +26,24 @@ TEST(LargeShapes, ALoneLetterIsDarkenedButNotARingAroundPrint) {
     if (has_print) page.FillRect(&print, 0);
     settle_large_shapes(page, text_height);
     EXPECT_EQ(page.row(30)[30], has_print ? shade : 0);
+  }
+}
+
+// A bullet or a logo goes, but "3:0" would become "30".
+TEST(LargeShapes, ADiscIsWipedUnlessItIsAPointBesideAHigherFigure) {
+  constexpr int shade = 100;
+  for (const bool has_figure : {false, true}) {
+    CImage page({200, 240}, {}, 8);
+    page.FillRect(nullptr, 255);
+    for (int y = -20; y < 20; ++y) {
+      const int half = static_cast<int>(std::sqrt(20 * 20 - y * y));
+      const tagRECT row{140 - half, 180 + y, 140 + half, 181 + y};
+      page.FillRect(&row, shade);
+    }
+    const tagRECT one{50, 20, 90, 200};
+    if (has_figure) page.FillRect(&one, shade);
+    settle_large_shapes(page, 12);
+    EXPECT_EQ(page.row(180)[140], has_figure ? shade : 255);
   }
 }
 

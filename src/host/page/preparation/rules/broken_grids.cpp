@@ -26,7 +26,7 @@ constexpr double min_grid = 8;  // or part of one that hangs together
 // In lengths of a rule.
 constexpr double min_inked_length = 0.4;
 constexpr double min_dotted_length = 0.08;
-constexpr double max_ink_beside = 0.15;  // above or below; the serifs of a line of text have stems there
+constexpr double max_ink_beside = 0.15;  // above or below, where a woven surface in a picture has its holes
 
 constexpr double lowest_text = 10;  // in pixels; in smaller print the strokes of letters are as thin as rules
 constexpr int fewest_dashes = 60;

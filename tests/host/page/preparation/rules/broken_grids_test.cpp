@@ -50,5 +50,21 @@ TEST(BrokenGrids, AreWipedOffWhereOnlySpecksAreLeft) {
   EXPECT_EQ(Components(page).size(), 5 * 4 * 2);
 }
 
+// As the cane seat of a chair in a picture.
+TEST(BrokenGrids, AWovenSurfaceIsNone) {
+  CImage page({900, 700}, {}, 1);
+  const auto fill = [&](const tagRECT& area) { page.FillRect(&area, 1); };
+  for (int y = 100; y < 660; y += 28) {
+    for (int x = 100; x < 660; x += 28) fill({x + 7, y + 7, x + 21, y + 21});
+  }
+  for (int strand = 100; strand < 660; strand += 56) {
+    for (int dash = 100; dash < 660; dash += 14) {
+      fill({dash, strand, dash + 10, strand + 2});
+      fill({strand, dash, strand + 2, dash + 10});
+    }
+  }
+  EXPECT_FALSE(mend_broken_grids(page, Components(page), 28));
+}
+
 }  // namespace
 }  // namespace zelk
