@@ -190,7 +190,8 @@ bool has_stems_beside(const CImage& page, const RuleTrack& rule, double slope, d
 }
 
 // A column of the numeral "I" stands in line as well. But each of them keeps clear of the level rules round its cell,
-// and an upright rule goes on beside most of them, however little is left of it.
+// while an upright rule goes on beside many of them. If only a dot here and there is left of it, none may lie there. It
+// then stays on the page, which harms less than a wiped column would.
 bool stands_in_cells(const CImage& page, const RuleTrack& upright, const std::vector<RuleTrack>& level, double slope,
                      double text_height) {
   const int half_rule = static_cast<int>(std::lround(thickest_rule * text_height / 2)) + 1;
