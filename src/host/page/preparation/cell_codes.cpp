@@ -259,33 +259,6 @@ Texture texture_of(const CImage& ink, const CImage& area, const tagRECT& box) {
           static_cast<double>(longest_gap) / box.width(), box.width() / mean, std::move(distances)};
 }
 
-// 1 for a rectangle that lies or leans any way, and less for any shape with dents.
-double fullness(const CImage& shape) {
-  double area = 0;
-  double x1 = 0;
-  double y1 = 0;
-  double xx = 0;
-  double yy = 0;
-  double xy = 0;
-  const RunTable runs(shape);
-  for (int y = runs.top(); y < runs.bottom(); ++y) {
-    for (const PixelRun& run : runs.row(y)) {
-      const double length = run.length();
-      const double middle = (run.start + run.end) / 2.0;
-      area += length;
-      x1 += length * middle;
-      y1 += length * y;
-      xx += length * (middle * middle + length * length / 12);
-      yy += length * (static_cast<double>(y) * y + 1 / 12.0);
-      xy += length * middle * y;
-    }
-  }
-  const double across = xx / area - x1 / area * (x1 / area);
-  const double down = yy / area - y1 / area * (y1 / area);
-  const double lean = xy / area - x1 / area * (y1 / area);
-  return area / (12 * std::sqrt(std::max(across * down - lean * lean, 1.0)));
-}
-
 CImage cut_out(const CImage& image, const tagRECT& box) {
   CImage part;
   part.GetImageArea(image, &box);
@@ -311,22 +284,6 @@ CImage filled(CImage ink, int side) {
   open_by_square(ink, side);
   ink.InvertRect();
   return ink;
-}
-
-int contrast_in(const CImage& grey, const tagRECT* area) {
-  const PixelCounts counts = ImageHistogram(grey, area);
-  return level_fractile(counts, 0.9) - level_fractile(counts, 0.1);
-}
-
-bool is_square_code(const Texture& rows, const Texture& columns) {
-  constexpr double min_bars = 8;
-  constexpr double min_regularity = 0.7;
-  constexpr double max_variety = 1.3;
-  constexpr double widest_gap = 0.9;
-  return std::min(rows.bars, columns.bars) >= min_bars &&
-         (rows.regularity() + columns.regularity()) / 2 >= min_regularity &&
-         std::max(rows.variety, columns.variety) <= max_variety &&
-         std::max(rows.longest_gap, columns.longest_gap) <= widest_gap;
 }
 
 // A piece of the page about a dense area, in negative if that lies on a dark ground.
@@ -359,7 +316,6 @@ class CodeSearch {
     const Texture texture = texture_of(ink_, area, core);
     if (texture.regularity() < min_rough_regularity) return;
     bar_ = texture.mean_bar;
-    contrast_ = contrast_in(shades_, nullptr);
     if (light_cells_ && bar_ >= least_bar) look_for_light_field(area, round_it);
   }
 
@@ -438,25 +394,24 @@ class CodeSearch {
   // The limits were found on 100 drawn and photographed codes, 2,200 pages without any and 1,700 drawings of heavy
   // print set solid, between rules, in frames and in white on black.
   bool is_code(const CImage& area, const tagRECT& box) const {
-    constexpr double min_fullness = 0.87;
-    constexpr double min_contrast = 0.6;  // as a share of that round it; rough paper has less
-    constexpr double min_regularity = 0.55;
+    constexpr double min_bars = 8;
     constexpr double min_variety = 0.45;
-    constexpr double max_variety = 1.6;
+    constexpr double max_variety = 1.3;
+    constexpr double widest_gap = 0.9;
+    constexpr double min_regularity = 0.7;  // on average
     const CImage ink = cut_out(ink_, box);
     CImage cells = ink;
     AndImgs(cells, area);
     const double dark = static_cast<double>(ImageHistogram(cells)[1]) / ImageHistogram(area)[1];
-    if (dark < min_dark || dark > max_dark || fullness(area) < min_fullness) return false;
-    if (!is_bilevel() && contrast_in(shades_, &box) < min_contrast * contrast_) return false;
+    if (dark < min_dark || dark > max_dark) return false;
     const auto may_be_code = [](const Texture& texture) {
-      return texture.mean_bar >= least_bar && texture.variety >= min_variety && texture.variety <= max_variety &&
-             texture.regularity() >= min_regularity;
+      return texture.mean_bar >= least_bar && texture.bars >= min_bars && texture.variety >= min_variety &&
+             texture.variety <= max_variety && texture.longest_gap <= widest_gap;
     };
     const Texture rows = texture_of(ink, area, ink.bounds());
     if (!may_be_code(rows)) return false;
     const Texture columns = texture_of(transposed(ink), transposed(area), ink.bounds().transposed());
-    return may_be_code(columns) && is_square_code(rows, columns);
+    return may_be_code(columns) && (rows.regularity() + columns.regularity()) / 2 >= min_regularity;
   }
 
   // The rest of such a code lies round another dense area.
@@ -534,9 +489,8 @@ class CodeSearch {
   tagRECT place_;
   CImage shades_;
   CImage ink_;
-  CImage joined_;     // the ink, once it has been asked for
-  double bar_ = 0;    // the mean length of a run of ink; 0 where there is no code for sure
-  int contrast_ = 0;  // of the whole piece
+  CImage joined_;   // the ink, once it has been asked for
+  double bar_ = 0;  // the mean length of a run of ink; 0 where there is no code for sure
 };
 
 }  // namespace

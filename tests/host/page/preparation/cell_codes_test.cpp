@@ -72,7 +72,7 @@ TEST(CellCodes, GoAndTheTextCloseToThemStays) {
   } cases[] = {{25, 25, random_cells(), 0, 8},
                {25, 25, random_cells(), 0.06, 16},
                {103, 12, stacked_cells(103), 0, 8},
-               {103, 27, stacked_cells(103), 0.02, 16}};
+               {103, 27, stacked_cells(103), -0.04, 8}};
   for (const auto& [columns, rows, is_dark, slope, gap] : cases) {
     CImage caption = blank_sheet();
     draw_caption(caption, 200, 150 + rows * cell + gap);
