@@ -15,18 +15,16 @@ namespace {
 constexpr int thickest_line = 2;  // of the axis and the grid, which may join the bars
 constexpr int fringe = 2;
 constexpr double max_ink_between = 0.08;
-constexpr double min_density = 0.8;    // of the bar, less the corners that its lean leaves empty
-constexpr double max_roughness = 1.2;  // of its outline, which has no holes
-constexpr double max_slope = 0.08;     // of a photograph
-constexpr int reach_in_widths = 8;     // over bars that are missing
+constexpr double min_density = 0.8;  // of the bar, less the corners that its lean leaves empty
+constexpr double max_slope = 0.08;   // of a photograph
+constexpr int reach_in_widths = 8;   // over bars that are missing
 constexpr int min_heights = 5;
 constexpr int least_height_in_letters = 2;  // of the highest bar
 
 bool is_solid_bar(const Component& shape) {
   const tagRECT& box = shape.box;
   const double lean = std::min(max_slope * box.height(), box.width() / 2.0);
-  return static_cast<double>(shape.area) >= min_density * (box.width() - lean) * box.height() &&
-         static_cast<double>(shape.perimeter) <= max_roughness * 2 * (box.width() + box.height());
+  return static_cast<double>(shape.area) >= min_density * (box.width() - lean) * box.height();
 }
 
 struct Bar {
@@ -63,7 +61,7 @@ bool is_chart(const std::vector<tagRECT>& bars, int text_height) {
     most_alike = std::max(most_alike, next - first);
     first = next;
   }
-  return different >= min_heights && 5 * most_alike <= 2 * std::ssize(heights) && heights.back() >= 2 * heights.front();
+  return different >= min_heights && 5 * most_alike <= 2 * std::ssize(heights);
 }
 
 // Up to the lower one of two bars nothing stands between them but lines that cross the chart. Where the stems of worn

@@ -66,13 +66,22 @@ TEST(ChartBars, LeaveTheWordsBesideThemWhole) {
   for (const tagRECT& mark : {minus, figure}) EXPECT_EQ(ImageHistogram(page, &mark)[1], mark.area());
 }
 
-// Worn small letters, capitals and stops, and the rules of a form.
+// Worn small letters, capitals and stops, worn letters of many heights, and the rules of a form.
 TEST(ChartBars, StemsOfLettersAndRowsOfEqualBarsAreNone) {
-  for (const auto heights :
-       {std::initializer_list<int>{20, 29, 20, 31, 4, 29, 20, 31, 20}, {90, 90, 90, 90, 90, 90, 90}}) {
+  for (const auto heights : {std::initializer_list<int>{20, 29, 20, 31, 4, 29, 20, 31, 20},
+                             {14, 17, 20, 23, 26, 30, 34},
+                             {90, 90, 90, 90, 90, 90, 90}}) {
     CImage page = chart(heights, 4);
+    draw(page, {700, 100, 704, 300});  // a page without anything high has no chart
     EXPECT_FALSE(wipe(page));
   }
+}
+
+// The hairlines of a heading have worn away, but other letters stand between its stems.
+TEST(ChartBars, StemsOfManyHeightsAmongOtherLettersAreNone) {
+  CImage page = chart({150, 40, 220, 90, 180, 70, 60}, 12);
+  for (int x = 120; x < 340; x += 36) draw(page, {x, 365, x + 8, 395});
+  EXPECT_FALSE(wipe(page));
 }
 
 }  // namespace
