@@ -41,23 +41,15 @@ class Row {
   bool is_over_at(int x) const { return x > bars_.back().right + 5 * std::max<double>(bars_.back().width(), pitch_); }
 
   // A dot matrix printer sets its letters in such columns, too, but leaves one out after each.
-  bool is_code(int text_height) const {
+  bool is_code() const {
     constexpr double min_difference = 1.35;
-    constexpr double min_slimness = 2.5;
-    constexpr double least_height_in_letters = 0.6;
     constexpr double most_missing = 0.08;
     const double places = (bars_.back().centre_x() - bars_.front().centre_x()) / pitch_ + 1;
     if (std::ssize(bars_) < min_bars || std::ssize(bars_) < (1 - most_missing) * places) return false;
     std::vector<int> heights;
-    int width = 0;
-    for (const tagRECT& bar : bars_) {
-      heights.push_back(bar.height());
-      width += bar.width();
-    }
+    for (const tagRECT& bar : bars_) heights.push_back(bar.height());
     std::ranges::sort(heights);
-    const double high = heights[heights.size() * 9 / 10];
-    return high >= min_difference * heights[heights.size() / 10] && high * std::ssize(bars_) >= min_slimness * width &&
-           high >= least_height_in_letters * text_height;
+    return heights[heights.size() * 9 / 10] >= min_difference * heights[heights.size() / 10];
   }
 
   const std::vector<tagRECT>& bars() const { return bars_; }
@@ -86,7 +78,7 @@ bool stand_alone(const std::vector<tagRECT>& bars, const Components& ink) {
 
 }  // namespace
 
-void wipe_postal_codes(EditedPage page, const Components& ink, int text_height) {
+void wipe_postal_codes(EditedPage page, const Components& ink) {
   std::vector<tagRECT> bars;
   for (const Component& shape : ink) {
     if (is_bar(shape)) bars.push_back(shape.box);
@@ -96,7 +88,7 @@ void wipe_postal_codes(EditedPage page, const Components& ink, int text_height) 
 
   const auto close = [&](const Row& row) {
     constexpr int fringe = 2;
-    if (!row.is_code(text_height) || !stand_alone(row.bars(), ink)) return;
+    if (!row.is_code() || !stand_alone(row.bars(), ink)) return;
     for (const tagRECT& bar : row.bars()) page.wipe(bar.grown(fringe, fringe));
   };
   std::vector<Row> open;

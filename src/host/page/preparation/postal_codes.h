@@ -7,7 +7,7 @@
 namespace zelk {
 
 // They are no higher than letters and would be read as "IlIIl". `page` is bilevel or grey, with white paper, and `ink`
-// holds its shapes. `text_height` is a rough idea of the letters'.
-void wipe_postal_codes(EditedPage page, const Components& ink, int text_height);
+// holds its shapes.
+void wipe_postal_codes(EditedPage page, const Components& ink);
 
 }  // namespace zelk

@@ -186,7 +186,7 @@ class Preparation {
     make_draft(std::move(shades));
     const CleaningStep drawings{text_height};
     tidy(drawings, wipe_chart_bars, draft_->page(), draft_->ink(), text_height);
-    tidy(drawings, wipe_postal_codes, draft_->ink(), text_height);
+    tidy(drawings, wipe_postal_codes, draft_->ink());
     tidy(drawings, free_letters_from_thin_lines, draft_->ink(), text_height);
   }
 
@@ -270,12 +270,14 @@ class Preparation {
   }
 
   void wipe_dirt(int text_height) {
+    // A band or a panel at the page's edge may be a border, or hold light text.
+    const CleaningStep borders{text_height, TextGround::as_given};
     const CleaningStep things{text_height};
     const CleaningStep whole_page{.text_height = text_height, .scope = Scope::page};
-    tidy(things, wipe_borders, draft_->page(), draft_->ink(), text_height);
+    tidy(borders, wipe_borders, draft_->page(), draft_->ink(), text_height);
     tidy(things, wipe_punch_holes, draft_->ink(), text_height);
     tidy(whole_page, wipe_speckle, draft_->ink(), text_height);
-    if (lighten_threshold(text_height)) tidy(things, wipe_borders, draft_->page(), draft_->ink(), text_height);
+    if (lighten_threshold(text_height)) tidy(borders, wipe_borders, draft_->page(), draft_->ink(), text_height);
     if (!bilevel_input_ && !dot_matrix_ && has_pale_strokes(page_))
       tidy(things, wipe_worn_rules, draft_->ink(), text_height);
   }

@@ -24,7 +24,7 @@ CImage strokes(const std::string& signs, double slope = 0, int pitch = 10) {
 }
 
 std::uint32_t ink_left(CImage page) {
-  wipe_postal_codes(page, Components(page), 25);
+  wipe_postal_codes(page, Components(page));
   return ImageHistogram(page)[1];
 }
 
