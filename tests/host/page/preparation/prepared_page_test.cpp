@@ -525,6 +525,23 @@ TEST(Preparation, ADarkPhotographOutlastsTheBorderThatItRunsInto) {
   EXPECT_EQ(ImageHistogram(page, &beside_text)[1], 0u);
 }
 
+// Beside a large light drawing its few words are not enough to turn it over, and what lies above them looks like a
+// border.
+TEST(Preparation, ADarkPanelAtThePagesEdgeKeepsItsLightText) {
+  CImage line =
+      *test::bilevel_pixels(test::render_line(u"OPEN THIS DOOR SLOWLY", {.font = test::sans_bold})).get_cimage();
+  const tagRECT letters = ink_extent(line);
+  line.InvertRect();
+  CImage input(page_size, {}, 1);
+  fill(input, {0, 0, 800, 450}, 1);
+  input.paste(100, 40, line, letters);
+  for (int i = 0; i < 270; ++i) fill(input, {400 - i, 130 + i, 400 + i, 131 + i}, 0);  // a mountain
+  draw_mock_text(input, {100, 500, 1100, 850});
+  PreparedPage page = prepare_page(input);
+  ASSERT_TRUE(XorImgs(page.bilevel, input));
+  EXPECT_EQ(ImageHistogram(page.bilevel)[1], 0u);
+}
+
 // Its teeth would be read as letters, and its sides taken for the rules of a table.
 TEST(Preparation, ATornEdgeGoesButARuleThatRunsOffThePageStays) {
   CImage sheet(page_size, {}, 1);

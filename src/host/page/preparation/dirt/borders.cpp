@@ -21,7 +21,6 @@ constexpr double margin_share = 0.18;  // of the page's width and height
 constexpr double max_ink_beyond_margin = 0.05;
 constexpr int debris_reach_in_cells = 6;
 constexpr int line_reach_in_heights = 8;
-constexpr int holes_per_light_letter = 3;  // at most, in a band with text
 
 tagRECT area_of(const PixelRun& run, int y) { return {run.start, y, run.end, y + 1}; }
 
@@ -72,12 +71,6 @@ std::vector<tagRECT> line_letters(const std::vector<tagRECT>& marks, const CImag
   return letters;
 }
 
-bool has_light_text(const Component& band, const CImage& draft, int text_height) {
-  std::vector<tagRECT> holes = mark_boxes(Components(draft, false, &band.box));
-  std::erase_if(holes, [&](const tagRECT& hole) { return hole.overlaps(within_margins(draft)); });
-  return holes_per_light_letter * word_letters(holes, text_height).size() > holes.size();
-}
-
 // A torn edge leaves pieces between those that are as long as a border.
 void add_pieces(std::set<int>& borders, const CImage& draft, const Components& ink, int text_height) {
   std::vector<int> pieces;
@@ -114,9 +107,7 @@ Borders find_borders(const CImage& draft, const Components& ink, int text_height
   });
   Borders borders;
   for (const auto& [number, area] : ink_beyond_margin) {
-    const Component& shape = ink[number];
-    if (has_light_text(shape, draft, text_height)) continue;
-    if (area <= max_ink_beyond_margin * shape.area) {
+    if (area <= max_ink_beyond_margin * ink[number].area) {
       borders.whole.insert(number);
     } else {
       borders.pictured.push_back(number);
