@@ -45,13 +45,12 @@ std::vector<bool> find_rings(const Components& marks) {
   return are_rings;
 }
 
-// A clock's hands, a smile or the dot of a radio button are no letters, and a stamp has too many.
+// A clock's hands, a smile or the dot of a radio button are no letters.
 bool may_be_letters_in(const tagRECT& ring, const std::vector<tagRECT>& contents) {
-  constexpr std::size_t most_letters = 2;
   const auto may_be_letter = [&](const tagRECT& letter) {
     return ring.contains(letter) && 2 * letter.height() >= usual_text_height && 4 * letter.height() >= ring.height();
   };
-  return !contents.empty() && contents.size() <= most_letters && std::ranges::all_of(contents, may_be_letter);
+  return !contents.empty() && std::ranges::all_of(contents, may_be_letter);
 }
 
 struct LetterRing {

@@ -39,10 +39,7 @@ bool is_disc(const Components& ink, int number) {
 bool are_punched(const std::vector<tagRECT>& discs, bool in_column, int side) {
   if (discs.size() < 2) return false;
   std::vector<int> places;
-  for (const tagRECT& disc : discs) {
-    if (std::abs(disc.width() - discs[0].width()) > discs[0].width() / 5 + 1) return false;
-    places.push_back(in_column ? disc.centre_y() : disc.centre_x());
-  }
+  for (const tagRECT& disc : discs) places.push_back(in_column ? disc.centre_y() : disc.centre_x());
   std::ranges::sort(places);
   const auto too_close = [&](int a, int b) { return b - a < min_distance * side; };
   return std::ranges::adjacent_find(places, too_close) == places.end();
