@@ -94,7 +94,7 @@ bool have_one_length_or_two(std::span<const CodeBar> bars) {
          share([&](int length) { return are_alike(length, usual) || are_alike(length, longer); }) >= min_alike;
 }
 
-// The stems of letters are equally wide, and the keys of a piano and the lines of a scale stand equally far apart.
+// The stems of letters are equally wide, and the lines of a hatching, however worn, stand equally far apart.
 bool vary_as_in_code(std::span<const CodeBar> bars) {
   constexpr double min_variety_of_widths = 0.27;    // of codes 0.28 or more, of "I|I|" 0.26
   constexpr double min_variety_of_distances = 0.1;  // of codes 0.13 or more

@@ -219,8 +219,8 @@ CImage stems_between_rules() {
   return page;
 }
 
-// Capitals full of stems, as in "ILLUMINATI", a dense table, one with tinted rows, one with rows of many heights, and
-// the bars of a chart.
+// Capitals full of stems, as in "ILLUMINATI", a dense table, one with tinted rows, one with rows of many heights, one
+// with rules of two widths, a worn hatching, and the bars of a chart.
 TEST(BarCodes, StemsRulesAndChartsAreNone) {
   CImage capitals = blank_page();
   for (int i = 0; i < 30; ++i) {
@@ -243,6 +243,10 @@ TEST(BarCodes, StemsRulesAndChartsAreNone) {
   CImage rows = blank_page();
   for (int y = 60, i = 0; y < 640; y += 10 + 6 * (i * i % 5), ++i) draw_box(rows, {50, y, 850, y + 3});
   for (const int x : {50, 350, 847}) draw_box(rows, {x, 60, x + 3, 640});
+  CImage ruled = blank_page();
+  for (int y = 60, i = 0; y < 640; y += 12 + 6 * (i % 3), ++i) draw_box(ruled, {50, y, 850, y + (i % 2 == 0 ? 6 : 2)});
+  CImage hatching = blank_page();
+  for (int i = 0, x = 60; i < 40; ++i, x += 12) draw_box(hatching, {x - 2 - i % 2 * 2, 200, x + 2 + i % 2 * 2, 300});
   CImage chart = blank_page();
   for (int i = 0; i < 30; ++i) draw_box(chart, {60 + 24 * i, 150 + i * 37 % 200, 60 + 24 * i + (i % 3 ? 8 : 16), 600});
   CImage heading = tall_capitals();
@@ -251,7 +255,8 @@ TEST(BarCodes, StemsRulesAndChartsAreNone) {
   CImage spaced = blank_page();  // as in "MINI HILL", where few of the gaps are crossed
   draw_code(spaced, 60, 200, 5, 20);
   draw_box(spaced, {200, 280, 215, 290});
-  for (CImage* page : {&capitals, &heading, &years, &cells, &spaced, &table, &tinted, &rows, &chart}) {
+  for (CImage* page :
+       {&capitals, &heading, &years, &cells, &spaced, &table, &tinted, &rows, &ruled, &hatching, &chart}) {
     const std::uint32_t ink = ink_of(*page);
     EXPECT_FALSE(wipe_bar_codes(*page));
     EXPECT_EQ(ink_of(*page), ink);
