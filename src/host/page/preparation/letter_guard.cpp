@@ -167,6 +167,9 @@ class ChangeJudge {
     return condemned();
   }
 
+  int letters_lost() const { return static_cast<int>(lost_.size()); }
+  int letters_won() const { return static_cast<int>(won_.size()); }
+
  private:
   void log_balance() const {
     tagRECT area;
@@ -307,6 +310,29 @@ void put_lost_letters_back(const CImage& before, CImage& page, const CleaningSte
   for (int y = runs.top(); y < runs.bottom(); ++y) {
     for (const PixelRun& run : runs.row(y)) page.paste(run.start, y, before, {run.start, y, run.end, y + 1});
   }
+}
+
+bool spoils_letters(const CImage& before, const CImage& after, const LanguageSet& languages) {
+  // A few are lost in any redrawing. Where joining a printer's dots helped, up to 1.1 letters were lost for each that
+  // was won, and from 1.5 where it did harm.
+  constexpr int fewest_letters = 3;
+  constexpr double most_lost_per_won = 1.3;
+  const CleaningStep step;
+  int lost = 0;
+  int won = 0;
+  // Enough letters are known upside down, but none on its side.
+  for (const IMG_ROTATE turn : {IMG_ROTATE::none, IMG_ROTATE::right}) {
+    const auto turned = [turn](const CImage& page) {
+      CImage result;
+      result.RotateImageArea(page, nullptr, turn);
+      return result;
+    };
+    const ChangeJudge judge(turned(before), turned(after), step, languages);
+    lost += judge.letters_lost();
+    won += judge.letters_won();
+  }
+  log_message(LogLevel::correction, "spoils_letters: %d lost, %d won", lost, won);
+  return lost >= fewest_letters && lost > most_lost_per_won * won;
 }
 
 }  // namespace zelk

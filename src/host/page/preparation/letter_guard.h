@@ -27,4 +27,8 @@ struct CleaningStep {
 // `before` where it took more. Without trained data, nothing goes back.
 void put_lost_letters_back(const CImage& before, CImage& page, const CleaningStep& step, const LanguageSet& languages);
 
+// For a step that redraws all letters, so that none of them can be put back alone: whether it spoils more than it
+// mends. Both pages are bilevel. Without trained data, it spoils none.
+bool spoils_letters(const CImage& before, const CImage& after, const LanguageSet& languages);
+
 }  // namespace zelk

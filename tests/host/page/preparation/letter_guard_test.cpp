@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "host/image/image_ops.h"
+#include "host/image/morphology.h"
 #include "tests/support/rendered_text.h"
 
 namespace zelk {
@@ -74,6 +75,19 @@ TEST(LetterGuard, AStepThatFreesLettersStands) {
   CImage page = text;
   put_lost_letters_back(struck, page, {34}, english);
   EXPECT_EQ(differences(page, text, text.bounds()), 0);
+}
+
+TEST(LetterGuard, BlottedFiguresAreSpoiledWhicheverWayTheyLie) {
+  const test::RenderedPage times = test::render_line(u"06:42 07:32 08:47 09:57", {.font = test::serif_bold});
+  for (const IMG_ROTATE turn : {IMG_ROTATE::none, IMG_ROTATE::right, IMG_ROTATE::down, IMG_ROTATE::left}) {
+    SCOPED_TRACE(static_cast<int>(turn));
+    CImage clear;
+    clear.RotateImageArea(*test::bilevel_pixels(times).get_cimage(), nullptr, turn);
+    CImage blotted = clear;
+    for (int i = 0; i < 3; ++i) ImgDilatation8(blotted);
+    EXPECT_TRUE(spoils_letters(clear, blotted, english));
+    EXPECT_FALSE(spoils_letters(blotted, clear, english));
+  }
 }
 
 // Cut off between two labels, they look like slashes, and like x's where they cross.
