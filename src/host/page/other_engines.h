@@ -20,8 +20,8 @@ inline bool WillTarvoRun(RECOGNITIONMODULE module) {
   return module != RECOGNITIONMODULE::asian && module != RECOGNITIONMODULE::arabic;
 }
 
-// Whether the page's original image is bilevel and printed in dots. Preparation makes the same test, joins
-// the dots and notes its answer in the page, so a prepared page need not be asked.
+// Whether the page's original image is bilevel and looks as if printed in dots. Preparation also makes sure that
+// joining them spoils no letters, and notes its answer in the page, so a prepared page need not be asked.
 RECERR DotTypeDetection(const CPage& page, FILLINGMETHOD& method);
 
 }  // namespace zelk

@@ -247,7 +247,8 @@ class Preparation {
   // Loose dots would pass for tiny letters, and the text for as high as they are.
   void join_dots_of_printer(CImage& raw) {
     std::optional<CImage> joined = with_dots_joined(draft_->page(), draft_->ink());
-    if (!joined) return;
+    if (!joined || spoils_letters(draft_->page(), ImageCutThreshold(*joined, ink_threshold), options_.languages))
+      return;
     dot_matrix_ = true;
     page_ = raw = std::move(*joined);
     renew_draft();

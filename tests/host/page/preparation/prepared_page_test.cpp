@@ -248,6 +248,17 @@ TEST(Preparation, TheRoundBadgesOfASmallTableAreNoPrintersDots) {
   EXPECT_FALSE(prepare_page(table).dot_matrix);
 }
 
+TEST(Preparation, ASignInDotsIsNoReasonToThickenClearPrint) {
+  const CImage print = *test::bilevel_pixels(test::render_page(test::sample_text, {})).get_cimage();
+  CImage pins({print.width() / 5, 60}, {}, 1);
+  draw_mock_text(pins, {20, 5, 220, 55}, {.height = 7});
+  const CImage sign = printed_in_dots(pins);
+  CImage page({print.width(), print.height() + sign.height()}, {300, 300}, 1);
+  page.paste(0, 0, print, print.bounds());
+  page.paste(0, print.height(), sign, sign.bounds());
+  EXPECT_FALSE(prepare_page(page).dot_matrix);
+}
+
 // Sharpened, its letters break along the pale threads or pass for a printer's dots.
 TEST(Preparation, LettersWithTheWeaveOfATypewritersRibbonStayWhole) {
   constexpr int thread_pitch = 6;
