@@ -26,10 +26,9 @@ constexpr double lowest_dotted_letter = 3.5;
 constexpr double tallest_dotted_letter = 16;
 constexpr double blur_of_dots = 0.3;
 
-constexpr double min_share_in_letters = 0.4;  // of the dots
-constexpr double min_dots_per_height = 0.6;   // along the lines; the stops of addresses and amounts stay below it
-constexpr double max_loose_share = 0.2;       // of the thickened marks
-constexpr double longest_dotted_word = 8;     // in heights; a word that has grown into its leader is longer
+constexpr double min_dots_per_height = 0.6;  // along the lines; the stops of addresses and amounts stay below it
+constexpr double max_loose_share = 0.2;      // of the thickened marks
+constexpr double longest_dotted_word = 8;    // in heights; a word that has grown into its leader is longer
 
 constexpr int min_beaded_letters = 10;
 constexpr double min_beaded_share = 0.33;  // the ragged edges of thermal print and of dithered type reach a fifth
@@ -145,8 +144,7 @@ bool dots_have_become_letters(const PrinterDots& dots, const Components& shapes)
   double text_length = 0;
   for (const tagRECT& box : boxes) text_length += is_loose(box) ? 0 : box.width() / *height;
   const auto within_letters = static_cast<double>(std::ranges::count_if(dots.boxes, is_within_letter));
-  return within_letters >= min_share_in_letters * std::ssize(dots.boxes) &&
-         within_letters >= min_dots_per_height * text_length;
+  return within_letters >= min_dots_per_height * text_length;
 }
 
 // The fat dots of a fresh ribbon touch, and leave a row of beads along each level stroke: three or more runs of one
