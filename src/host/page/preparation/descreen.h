@@ -1,4 +1,6 @@
 // Turns dithered shading and dithered grey lettering back into the greys they stand for, and leaves clean text sharp.
+// The judge of cleaning steps (letter_guard.h) has no say here: the classifier is less sure of blurred letters, but on
+// a patterned ground their lines can be read only once the pattern has melted.
 #pragma once
 
 #include <optional>
