@@ -210,7 +210,8 @@ class ChangeJudge {
   void compare(const CImage& before, const CImage& after) {
     const CImage old_ink = ink_of(before);
     const Letters old_letters = changed_letters(old_ink);
-    if (old_letters.empty()) return;
+    // What a step on the whole page has won may outweigh letters that another comparison finds lost.
+    if (old_letters.empty() && step_.scope == Scope::things) return;
     const CImage new_ink = ink_of(after);
     const Letters new_letters = changed_letters(new_ink);
     CImage redrawn = old_ink;
@@ -317,7 +318,7 @@ bool spoils_letters(const CImage& before, const CImage& after, const LanguageSet
   // was won, and from 1.5 where it did harm.
   constexpr int fewest_letters = 3;
   constexpr double most_lost_per_won = 1.3;
-  const CleaningStep step;
+  const CleaningStep step{.scope = Scope::page};
   int lost = 0;
   int won = 0;
   // Enough letters are known upside down, but none on its side.

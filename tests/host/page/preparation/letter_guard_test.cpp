@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "tests/support/rendered_text.h"
@@ -88,6 +90,19 @@ TEST(LetterGuard, BlottedFiguresAreSpoiledWhicheverWayTheyLie) {
     EXPECT_TRUE(spoils_letters(clear, blotted, english));
     EXPECT_FALSE(spoils_letters(blotted, clear, english));
   }
+}
+
+// A printer's dots are known as letters only by chance, which may happen on their side alone.
+TEST(LetterGuard, AFewLettersLostOnTheirSideDoNotOutweighALineThatWasFreed) {
+  const CImage line = *test::bilevel_pixels(test::render_line(u"Still 24.99 for a kilo.", {})).get_cimage();
+  CImage word = *test::bilevel_pixels(test::render_line(u"weight", {})).get_cimage();
+  word.RotateImageArea(word, nullptr, IMG_ROTATE::left);
+  CImage before({line.width(), std::max(line.height(), word.height())}, {}, 1);
+  CImage after = before;
+  before.paste(0, 0, word, word.bounds());
+  EXPECT_TRUE(spoils_letters(before, after, english));
+  after.paste(0, 0, line, line.bounds());
+  EXPECT_FALSE(spoils_letters(before, after, english));
 }
 
 // Cut off between two labels, they look like slashes, and like x's where they cross.
