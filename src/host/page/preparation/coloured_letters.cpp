@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <iterator>
 #include <vector>
 
 #include "host/base/band_index.h"
@@ -59,16 +60,6 @@ std::vector<tagRECT> marks_without_ink(const CImage& light_colours, const CImage
   return marks;
 }
 
-// What stands close together is one component.
-CImage rows_of(const std::vector<tagRECT>& marks, ImageSize size) {
-  CImage rows(size, {}, 1);
-  for (const tagRECT& mark : marks) {
-    const tagRECT area = mark.grown(mark.height(), mark.height() / 3) & rows.bounds();
-    for (int y = area.top; y < area.bottom; ++y) fill_bits(rows.row(y), area.left, area.right, true);
-  }
-  return rows;
-}
-
 // JPEG stores colours at half the size, so the shades of `before` count too, or small letters would blur.
 void darken_by_colour(CImage& grey, const CImage& before, const CImage& colours, const tagRECT& area) {
   for (int y = area.top; y < area.bottom; ++y) {
@@ -85,24 +76,17 @@ void darken_light_coloured_words(CImage& grey, const CImage& colours, const Lang
   const CImage ink = ImageCutThreshold(grey, darkest_light_colour);
   const std::vector<tagRECT> dark_letters = letter_boxes(mark_boxes(Components(ink)));
   const std::vector<tagRECT> marks = marks_without_ink(light_colours, ink, dark_letters);
-  std::vector<tagRECT> letters = marks;
-  std::erase_if(letters, [&](const tagRECT& mark) { return may_be_drawing(mark, light_colours); });
-  const std::vector<bool> are_known = are_known_letters(light_colours, letters, languages);
-  if (std::ranges::find(are_known, true) == are_known.end()) return;
   // Where all text has such a colour, it is the darkest ink, and is cleaned as any other.
-  if (dark_letters.size() < letters.size()) return;
+  const auto letters =
+      std::ranges::count_if(marks, [&](const tagRECT& mark) { return !may_be_drawing(mark, light_colours); });
+  if (std::ssize(dark_letters) < letters) return;
+  const CImage words = places_of_words(light_colours, marks, languages);
+  if (words.empty()) return;
 
-  // Of the many blots of a picture, some look like letters.
-  constexpr int most_marks_per_letter = 8;
-  const Components rows(rows_of(marks, grey.size()));
-  const auto row_of = [&](const tagRECT& mark) { return rows.at(mark.centre_x(), mark.centre_y()); };
-  std::vector<int> balance(rows.size());
-  for (std::size_t i = 0; i < letters.size(); ++i)
-    balance[row_of(letters[i])] += are_known[i] ? most_marks_per_letter - 1 : -1;
   constexpr int soft_edge = 2;
   const CImage before = grey;
   for (const tagRECT& mark : marks) {
-    if (balance[row_of(mark)] > 0)
+    if (words.GetPixel(mark.centre_x(), mark.centre_y()))
       darken_by_colour(grey, before, colours, mark.grown(soft_edge, soft_edge) & grey.bounds());
   }
 }

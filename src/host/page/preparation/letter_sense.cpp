@@ -36,6 +36,10 @@ bool is_known_letter(const CImage& ink, const tagRECT& box) {
   return distance_from_character(cut_out(ink, box, IMG_ROTATE::none)) <= surely_known;
 }
 
+bool is_known_mirrored(const CImage& ink, const tagRECT& box) {
+  return distance_from_character(transposed(cut_out(ink, box, IMG_ROTATE::left))) <= surely_known;
+}
+
 bool open_classifier(const LanguageSet& languages) {
   if (!pcc_has_model() && _pcc_init() != 0) return false;
   _pcc_set_langs(languages.list().data(), languages.size());
@@ -55,6 +59,16 @@ std::vector<tagRECT> sample_of(std::vector<tagRECT> letters, bool sideways) {
   std::vector<tagRECT> sample;
   for (std::size_t i = 0; i < letters.size(); i += step) sample.push_back(letters[i]);
   return sample;
+}
+
+// What stands close together is one component.
+CImage rows_of(std::span<const tagRECT> marks, ImageSize size) {
+  CImage rows(size, {}, 1);
+  for (const tagRECT& mark : marks) {
+    const tagRECT area = mark.grown(mark.height(), mark.height() / 3) & rows.bounds();
+    for (int y = area.top; y < area.bottom; ++y) fill_bits(rows.row(y), area.left, area.right, true);
+  }
+  return rows;
 }
 
 }  // namespace
@@ -147,6 +161,43 @@ std::vector<bool> are_known_letters(const CImage& ink, std::span<const tagRECT> 
     std::transform(boxes.begin(), boxes.end(), known.begin(), is_known);
   _pcc_page_end();
   return known;
+}
+
+CImage places_of_words(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages) {
+  std::vector<tagRECT> letters(marks.begin(), marks.end());
+  std::erase_if(letters, [&](const tagRECT& mark) { return may_be_drawing(mark, ink); });
+  const std::vector<bool> are_known = are_known_letters(ink, letters, languages);
+  if (std::ranges::find(are_known, true) == are_known.end()) return {};
+
+  const Components rows(rows_of(marks, ink.size()));
+  const auto row_of = [&](const tagRECT& mark) { return rows.at(mark.centre_x(), mark.centre_y()); };
+  // Of the many blots of a picture, some look like letters.
+  constexpr int most_marks_per_letter = 8;
+  std::vector<int> balance(rows.size());
+  for (std::size_t i = 0; i < letters.size(); ++i)
+    balance[row_of(letters[i])] += are_known[i] ? most_marks_per_letter - 1 : -1;
+
+  // What shows through from the back of the sheet is text, too, but a mirror image. And the fine lines of a banknote
+  // cross in many an "x", which looks the same in a mirror.
+  constexpr double least_known_per_mirrored = 1.5;  // whole pages have at least 2, and the others 1 at most
+  constexpr int may_be_symmetrical = 3;             // a lone "TOMATO" looks much the same in a mirror
+  const EngineLock lock = lock_engine();
+  if (!lock || !open_classifier(languages)) return {};
+  int known = 0;
+  int known_mirrored = 0;
+  for (std::size_t i = 0; i < letters.size(); ++i) {
+    if (balance[row_of(letters[i])] <= 0) continue;
+    known += are_known[i];
+    known_mirrored += is_known_mirrored(ink, letters[i]);
+  }
+  _pcc_page_end();
+  if (known + may_be_symmetrical < least_known_per_mirrored * known_mirrored) return {};
+
+  CImage words(ink.size(), {}, 1);
+  rows.for_each_run([&](int row, int y, const PixelRun& run) {
+    if (balance[row] > 0) fill_bits(words.row(y), run.start, run.end, true);
+  });
+  return words;
 }
 
 double share_of_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages) {

@@ -38,6 +38,11 @@ bool may_be_drawing(const tagRECT& mark, const CImage& ink);
 // is, nor where none of those that stand in rows is. The boxes must lie on the page.
 std::vector<bool> are_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages);
 
+// Marks that stand close beside each other are a row, such as a word or a line. Answers the places of all rows with
+// enough known letters for text, as a bilevel image of the size of `ink`; of a pale or blurred word the classifier may
+// know but a few. Empty where no letter is known, or without trained data.
+CImage places_of_words(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages);
+
 // The share of the boxes in which there is surely a character, wherever they stand, by a sample of them. 0 without
 // trained data.
 double share_of_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages);
