@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -10,7 +11,7 @@
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/image/runs.h"
-#include "host/image/text_measures.h"
+#include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/rules/pale_grids.h"
 
 namespace zelk {
@@ -22,9 +23,8 @@ constexpr int darkest_white = 64;
 
 // A mark must be this share as deep as the page's usual ink, and stand this far out of the paper's grain.
 constexpr double faintest_ink_share = 0.3;
-// Paper without any grain was never scanned, and nothing shows through it. There words may be fainter, such as yellow
-// headings, but icons and lines may not.
-constexpr double faintest_drawn_words_share = 0.2;
+// Words may be fainter, such as the grey dates beside a bold name.
+constexpr double faintest_words_share = 0.1;
 constexpr int faintest_ink_depth = 24;
 constexpr double faintest_ink_in_grains = 1.5;
 
@@ -288,56 +288,68 @@ ZELK_VECTORISED void find_paper(const std::uint8_t* depths, const std::uint8_t* 
   }
 }
 
-// A letter may be faint only in parts, so that its whole shape counts.
-Components marks_with_faint_parts(const CImage& depths, const CImage& deepest, int faintest_word) {
+// The letters of words that are fainter than usual, with their soft edges. What else is as faint are icons, the shades
+// of pictures, and what shows through the sheet.
+CImage letters_of_faint_words(const CImage& depths, const CImage& deepest, int faintest_word, int faintest,
+                              int text_height, const LanguageSet& languages) {
+  const int few_letters = text_height * text_height / 2;  // in pixels
+  int faint_pixels = 0;
+  for (int y = 0; y < depths.height() && faint_pixels < few_letters; ++y)
+    faint_pixels += count_faint_pixels(depths.row(y), deepest.row(y), depths.width(), faintest_word, faintest);
+  if (faint_pixels < few_letters) return {};
+
   std::vector<std::uint8_t> paper(depths.width());
-  return Components(cut_rows(depths.size(), depths.resolution(), 1, [&](int y) {
+  const CImage ink = cut_rows(depths.size(), depths.resolution(), 1, [&](int y) {
     find_paper(depths.row(y), deepest.row(y), depths.width(), faintest_word, paper.data());
     return paper.data();
-  }));
-}
-
-// The places of words with the dots above their letters and the marks below.
-CImage places_of_words(const Components& marks, ImageSize size, int text_height) {
-  std::vector<tagRECT> boxes;
-  for (const Component& mark : marks) {
-    if (2 * mark.box.height() >= text_height && mark.box.height() <= 3 * text_height) boxes.push_back(mark.box);
-  }
-  const std::vector<bool> in_word = stand_in_words(boxes);
-  CImage words(size, {}, 1);
-  const tagRECT page = words.bounds();
-  for (std::size_t i = 0; i < boxes.size(); ++i) {
-    if (!in_word[i]) continue;
-    const tagRECT box = boxes[i].grown(text_height / 4, text_height / 3) & page;
-    for (int y = box.top; y < box.bottom; ++y) fill_bits(words.row(y), box.left, box.right, true);
-  }
-  // The bars of an icon stand in a row, too, but in a short one.
-  const Components rows(words);
-  rows.for_each_run([&](int row, int y, const PixelRun& run) {
-    if (rows[row].box.width() < 4 * text_height) fill_bits(words.row(y), run.start, run.end, false);
   });
-  return words;
+  // A letter may be faint only in parts, so that its whole shape counts.
+  constexpr int min_faint_part = 8;  // one pixel in so many
+  const Components shapes(ink);
+  std::vector<std::int64_t> faint_parts(shapes.size());
+  shapes.for_each_run([&](int shape, int y, const PixelRun& run) {
+    const std::span ink_nearby(deepest.row(y) + run.start, run.length());
+    faint_parts[shape] += std::ranges::count_if(ink_nearby, [&](int depth) { return depth < faintest; });
+  });
+  const auto may_be_letter = [&](const tagRECT& box) { return box.height() <= 3 * text_height; };
+  std::vector<tagRECT> marks;
+  for (int i = 0; i < shapes.size(); ++i) {
+    const tagRECT& box = shapes[i].box;
+    const bool is_faint = min_faint_part * faint_parts[i] > shapes[i].area;
+    if (is_faint && may_be_letter(box) && 3 * box.height() >= text_height) marks.push_back(box);
+  }
+  const CImage words = places_of_words(ink, marks, languages);
+  if (words.empty()) return {};
+
+  // Not all that lies there: identity cards have fine lines between their letters.
+  constexpr int soft_edge = 3;
+  CImage letters(depths.size(), {}, 1);
+  shapes.for_each_run([&](int shape, int y, const PixelRun& run) {
+    const tagRECT& box = shapes[shape].box;
+    if (may_be_letter(box) && words.GetPixel(box.centre_x(), box.centre_y()))
+      fill_bits(letters.row(y), run.start, run.end, true);
+  });
+  for (int i = 0; i < soft_edge; ++i) ImgDilatation8(letters);
+  return letters;
 }
 
-void clear_faint_marks_but_words(CImage& depths, const CImage& deepest, int faintest_word, int faintest,
-                                 int text_height) {
-  int faint_pixels = 0;
-  for (int y = 0; y < depths.height() && faint_pixels < text_height; ++y)
-    faint_pixels += count_faint_pixels(depths.row(y), deepest.row(y), depths.width(), faintest_word, faintest);
-  CImage words;
-  if (faint_pixels >= text_height)  // not even a letter has fewer
-    words = places_of_words(marks_with_faint_parts(depths, deepest, faintest_word), depths.size(), text_height);
-  const RunTable in_words(words);
-  for (int y = 0; y < depths.height(); ++y) {
-    const auto clear = [&](int start, int end, int limit) {
-      clear_where_faint(depths.row(y) + start, deepest.row(y) + start, end - start, limit);
-    };
-    int end = 0;
-    for (const PixelRun& run : in_words.row(y)) {
-      clear(std::exchange(end, run.end), run.start, faintest);
-      clear(run.start, run.end, faintest_word);
+// Gives words that would be cleared for faint marks the depth of the usual ink.
+void deepen_faint_words(Ground& ground, int faintest, int text_height, const LanguageSet& languages) {
+  const int grain = ground.grain;
+  const int range = ground.usual_ink - grain;
+  const int faintest_word = std::max(ground.min_depth, grain + static_cast<int>(faintest_words_share * range));
+  const RunTable letters(
+      letters_of_faint_words(ground.depths, ground.deepest, faintest_word, faintest, text_height, languages));
+  for (int y = letters.top(); y < letters.bottom(); ++y) {
+    std::uint8_t* depths = ground.depths.row(y);
+    std::uint8_t* deepest = ground.deepest.row(y);
+    for (const PixelRun& run : letters.row(y)) {
+      for (int x = run.start; x < run.end; ++x) {
+        if (deepest[x] < faintest_word || deepest[x] >= ground.usual_ink) continue;
+        depths[x] = static_cast<std::uint8_t>(grain + std::max(depths[x] - grain, 0) * range / (deepest[x] - grain));
+        deepest[x] = static_cast<std::uint8_t>(ground.usual_ink);
+      }
     }
-    clear(end, depths.width(), faintest);
   }
 }
 
@@ -377,7 +389,7 @@ CImage with_edges(const CImage& plain, int text_height, Edges edges) {
 
 bool has_grain(const CImage& grey, int text_height) { return is_grainy(ink_depths(grey, reach_for(text_height))); }
 
-CImage flatten(const CImage& grey, int text_height, Edges edges, Print print) {
+CImage flatten(const CImage& grey, int text_height, Edges edges, Print print, const LanguageSet* languages) {
   const int radius = reach_for(text_height);
   Ground ground = ground_of(grey, radius);
   if (ground.is_coarse()) ground = ground_of(sharpened(grey, -1), radius);
@@ -389,13 +401,9 @@ CImage flatten(const CImage& grey, int text_height, Edges edges, Print print) {
 
   CImage pale_grids;
   if (print != Print::letters_alone) pale_grids = take_pale_grids(depths, levels, text_height, min_depth, faintest);
+  if (languages) deepen_faint_words(ground, faintest, text_height, *languages);
   const int width = grey.width();
-  if (!is_grainy(depths)) {
-    const int faintest_word = std::max(min_depth, static_cast<int>(faintest_drawn_words_share * usual_ink));
-    clear_faint_marks_but_words(depths, levels, faintest_word, faintest, text_height);
-  } else {
-    for (int y = 0; y < grey.height(); ++y) clear_where_faint(depths.row(y), levels.row(y), width, faintest);
-  }
+  for (int y = 0; y < grey.height(); ++y) clear_where_faint(depths.row(y), levels.row(y), width, faintest);
   // Where only the pale fringe of a stroke is within reach, the stroke itself must still set the range.
   levels = local_maximum(std::move(levels), stroke_fringe);
   if (print == Print::enlarged) measure_pale_letters_alone(levels, depths, text_height, faintest);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "host/image/image.h"
+#include "host/language/languages.h"
 
 namespace zelk {
 
@@ -17,8 +18,10 @@ enum class Edges { sharp, plain, soft };
 enum class Print { as_given, enlarged, letters_alone };
 
 // Paper of any tint, shade or lighting becomes white and the darkest ink nearby black; faint marks such as show-through
-// vanish. `text_height` is that of the body text in pixels, to within a factor of two.
-CImage flatten(const CImage& grey, int text_height, Edges edges = Edges::sharp, Print print = Print::as_given);
+// vanish. `text_height` is that of the body text in pixels, to within a factor of two. Given `languages`, faint
+// words stay whose letters the character classifier knows.
+CImage flatten(const CImage& grey, int text_height, Edges edges = Edges::sharp, Print print = Print::as_given,
+               const LanguageSet* languages = nullptr);
 
 // Whether bare paper has any grain, as it has in most scans but not on a screen.
 bool has_grain(const CImage& grey, int text_height);

@@ -181,7 +181,7 @@ class Preparation {
     if (is_grey()) {
       guarded(page_, grounds, settle_large_shapes, text_height);
       const Print print = enlargement_ > 1 ? Print::enlarged : Print::as_given;
-      shades = std::exchange(page_, flatten(page_, text_height, look_.edges, print));
+      shades = std::exchange(page_, flatten(page_, text_height, look_.edges, print, &options_.languages));
     }
     make_draft(std::move(shades));
     const CleaningStep drawings{text_height};

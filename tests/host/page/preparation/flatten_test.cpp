@@ -7,6 +7,7 @@
 
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
+#include "tests/support/rendered_text.h"
 
 namespace zelk {
 namespace {
@@ -67,23 +68,31 @@ TEST(Flatten, APaleGridStaysWholeOrGoesWhole) {
   }
 }
 
-// Enlarging makes the rims of a pale letter darker than the rest of it.
-TEST(Flatten, OnPaperWithoutGrainPaleWordsStayWholeAndPaleIconsVanish) {
-  constexpr int text_height = 20;
-  CImage page({800, 600}, {}, 8);
-  page.FillRect(nullptr, 255);
-  const auto fill = [&](const tagRECT& area, int level) { page.FillRect(&area, level); };
-  for (int y = 100; y < 600; y += 60) {
-    for (int x = 50; x < 750; x += 25) fill({x, y, x + 15, y + text_height}, 0);
+// As with grey dates beside bold names. The text on the back of the sheet is as pale, but a mirror image.
+TEST(Flatten, PaleWordsBesideDarkOnesStayButIconsAndShowThroughVanish) {
+  constexpr int text_height = 34;
+  const CImage line =
+      *test::grey_pixels(test::render_line(u"Opening hours: 9.30 to 17.45", {.font = test::sans})).get_cimage();
+  for (const bool shows_through : {false, true}) {
+    CImage page({line.width(), 2 * line.height() + 100}, {}, 8);
+    page.FillRect(nullptr, 255);
+    page.paste(0, 0, line, line.bounds());
+    const tagRECT pale = line.bounds().moved(0, line.height());
+    const tagRECT icon{20, pale.bottom + 30, 60, pale.bottom + 70};
+    for (int y = 0; y < line.height(); ++y) {
+      for (int x = 0; x < line.width(); ++x) {
+        const int ink = 255 - line.row(y)[shows_through ? line.width() - 1 - x : x];
+        page.row(pale.top + y)[x] = static_cast<std::uint8_t>(255 - ink / 5);
+      }
+    }
+    page.FillRect(&icon, 204);
+    const LanguageSet english{LANGUAGES::english};
+    const CImage ink =
+        ImageCutThreshold(flatten(page, text_height, Edges::sharp, Print::as_given, &english), ink_threshold);
+    const auto expected = shows_through ? 0 : ImageHistogram(ImageCutThreshold(line, ink_threshold))[1];
+    EXPECT_NEAR(ImageHistogram(ink, &pale)[1], expected, 0.1 * expected) << shows_through;
+    EXPECT_EQ(ImageHistogram(ink, &icon)[1], 0u);
   }
-  for (int x = 300; x < 500; x += 25) {
-    fill({x, 30, x + 15, 30 + text_height}, 188);
-    fill({x, 30, x + 15, 32}, 170);
-  }
-  fill({50, 30, 80, 60}, 188);
-  const CImage flat = flatten(page, text_height);
-  EXPECT_LT(flat.row(45)[307], ink_threshold);
-  EXPECT_EQ(flat.row(45)[65], 255);
 }
 
 TEST(Flatten, ThePaleLinesOfAWritingPadVanishBesideItsLettersToo) {
