@@ -83,19 +83,6 @@ std::vector<tagRECT> marks_but_bars(const Components& shapes) {
   return found;
 }
 
-// Between two labels, or a label and a rule, the strokes of a crossed hatching look like a row of x's. If a
-// step takes a real one, the letters beside it speak for their place.
-bool is_cross(const tagRECT& mark, const CImage& ink) {
-  const auto strokes_at = [&](int y) { return GetRuns(ink, y, mark.left, mark.right); };
-  const int arm = mark.width() / 5;
-  bool has_waist = false;
-  for (int y = mark.top + mark.height() / 5; y < mark.bottom - mark.height() / 5 && !has_waist; ++y) {
-    const std::vector<PixelRun> strokes = strokes_at(y);
-    has_waist = strokes.size() == 1 && strokes[0].start > mark.left + arm && strokes[0].end < mark.right - arm;
-  }
-  return has_waist && strokes_at(mark.top + 1).size() == 2 && strokes_at(mark.bottom - 2).size() == 2;
-}
-
 bool are_same_letter(const tagRECT& letter, const tagRECT& other) {
   const tagRECT both = letter & other;
   return !both.is_empty() && 10 * both.area() >= 7 * std::max(letter.area(), other.area());

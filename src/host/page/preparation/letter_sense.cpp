@@ -150,6 +150,17 @@ bool may_be_drawing(const tagRECT& mark, const CImage& ink) {
          4 * std::int64_t{ImageHistogram(ink, &mark)[1]} > 3 * mark.area();
 }
 
+bool is_cross(const tagRECT& mark, const CImage& ink) {
+  const auto strokes_at = [&](int y) { return GetRuns(ink, y, mark.left, mark.right); };
+  const int arm = mark.width() / 5;
+  bool has_waist = false;
+  for (int y = mark.top + mark.height() / 5; y < mark.bottom - mark.height() / 5 && !has_waist; ++y) {
+    const std::vector<PixelRun> strokes = strokes_at(y);
+    has_waist = strokes.size() == 1 && strokes[0].start > mark.left + arm && strokes[0].end < mark.right - arm;
+  }
+  return has_waist && strokes_at(mark.top + 1).size() == 2 && strokes_at(mark.bottom - 2).size() == 2;
+}
+
 std::vector<bool> are_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages) {
   std::vector<bool> known(boxes.size());
   if (boxes.empty()) return known;
@@ -166,7 +177,8 @@ std::vector<bool> are_known_letters(const CImage& ink, std::span<const tagRECT> 
 CImage places_of_words(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages) {
   std::vector<tagRECT> letters(marks.begin(), marks.end());
   std::erase_if(letters, [&](const tagRECT& mark) { return may_be_drawing(mark, ink); });
-  const std::vector<bool> are_known = are_known_letters(ink, letters, languages);
+  std::vector<bool> are_known = are_known_letters(ink, letters, languages);
+  for (std::size_t i = 0; i < letters.size(); ++i) are_known[i] = are_known[i] && !is_cross(letters[i], ink);
   if (std::ranges::find(are_known, true) == are_known.end()) return {};
 
   const Components rows(rows_of(marks, ink.size()));
@@ -177,9 +189,9 @@ CImage places_of_words(const CImage& ink, std::span<const tagRECT> marks, const 
   for (std::size_t i = 0; i < letters.size(); ++i)
     balance[row_of(letters[i])] += are_known[i] ? most_marks_per_letter - 1 : -1;
 
-  // What shows through from the back of the sheet is text, too, but a mirror image. And the fine lines of a banknote
-  // cross in many an "x", which looks the same in a mirror.
-  constexpr double least_known_per_mirrored = 1.5;  // whole pages have at least 2, and the others 1 at most
+  // What shows through from the back of the sheet is text, too, but a mirror image. And most ornaments look the same in
+  // a mirror.
+  constexpr double least_known_per_mirrored = 1.5;  // pages of pale words had 1.7 to 10, and most others 1
   constexpr int may_be_symmetrical = 3;             // a lone "TOMATO" looks much the same in a mirror
   const EngineLock lock = lock_engine();
   if (!lock || !open_classifier(languages)) return {};

@@ -33,6 +33,10 @@ double legibility(const CImage& ink, std::span<const tagRECT> marks, const Langu
 // A bar looks like an l, a rule like a dash, and the cell of a code or the dot of a pattern like a full stop.
 bool may_be_drawing(const tagRECT& mark, const CImage& ink);
 
+// Whether the mark looks like an "x". So do the crossed strokes of a hatching between two labels, and the fine lines of
+// a banknote; the letters beside a real one speak for it.
+bool is_cross(const tagRECT& mark, const CImage& ink);
+
 // For each box, whether the ink in it is surely a character. Worn or touching letters are not, and a bar looks like an
 // "l", so only compare how many are known before and after a change, or here and elsewhere. Without trained data, none
 // is, nor where none of those that stand in rows is. The boxes must lie on the page.
