@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <span>
 #include <utility>
 #include <vector>
@@ -49,27 +50,36 @@ double sharpening_for(int text_height) {
 // JPEG strews the paper round letters with specks. It does so finely, so that only small text is as fine as they are.
 constexpr int highest_text_with_fine_specks = 15;
 
-// How dark the paper is in a rim around the ink that starts beyond its soft edges.
-int darkness_round_letters(const CImage& flattened) {
-  constexpr int soft_edge = 2;
-  constexpr int rim = 4;
-  constexpr double darkest_specks_share = 0.02;
+// What lies round the letters, beyond their soft edges.
+CImage rim_of(CImage letters, int soft_edge, int width) {
   const auto grow = [](CImage& ink, int steps) {
     for (int i = 0; i < steps; ++i) ImgDilatation8(ink);
   };
-  CImage letters = ImageCutThreshold(flattened, 128);
   grow(letters, soft_edge);
-  CImage surroundings = letters;
-  grow(surroundings, rim);
-  XorImgs(surroundings, letters);
+  CImage rim = letters;
+  grow(rim, width);
+  XorImgs(rim, letters);
+  return rim;
+}
+
+PixelCounts levels_in(const CImage& places, const CImage& grey) {
   PixelCounts levels{};
-  const RunTable runs(surroundings);
+  const RunTable runs(places);
   for (int y = runs.top(); y < runs.bottom(); ++y) {
     for (const PixelRun& run : runs.row(y)) {
-      for (int x = run.start; x < run.end; ++x) ++levels[flattened.row(y)[x]];
+      for (int x = run.start; x < run.end; ++x) ++levels[grey.row(y)[x]];
     }
   }
-  return 255 - level_fractile(levels, darkest_specks_share);
+  return levels;
+}
+
+// How dark the paper is in a rim round the letters.
+int darkness_round_letters(const CImage& flattened) {
+  constexpr double darkest_specks_share = 0.02;
+  constexpr int soft_edge = 2;
+  constexpr int rim_width = 4;
+  const CImage rim = rim_of(ImageCutThreshold(flattened, 128), soft_edge, rim_width);
+  return 255 - level_fractile(levels_in(rim, flattened), darkest_specks_share);
 }
 
 // Sharpening makes ink of specks, too, and then whole lines of a page at 100 dpi run together.
@@ -288,6 +298,23 @@ ZELK_VECTORISED void find_paper(const std::uint8_t* depths, const std::uint8_t* 
   }
 }
 
+// What shows through from the next sheet, or is printed all over security paper, runs under the dark letters, too.
+// Words stand clear of them.
+bool run_under_letters(const CImage& words, const CImage& depths, int faintest_word, int faintest, int text_height) {
+  constexpr int soft_edge = 3;
+  constexpr int rim_width = 2;
+  constexpr double most_ink_in_rim = 0.025;  // beside pale words 0.018 at most, and over other text 0.035 to 0.3
+  CImage letters = ImageCutThreshold(depths, 2 * faintest);
+  letters.InvertRect();
+  CImage rim = rim_of(std::move(letters), soft_edge, rim_width);
+  AndImgs(rim, words);
+  const PixelCounts rim_depths = levels_in(rim, depths);
+  // An icon may touch a search box's pale words, but it has the size of a letter at most.
+  const int rim_of_a_letter = 4 * text_height * rim_width;
+  return std::accumulate(rim_depths.begin(), rim_depths.end(), 0.0) > rim_of_a_letter &&
+         level_fractile(rim_depths, 1 - most_ink_in_rim) >= faintest_word;
+}
+
 // The letters of words that are fainter than usual, with their soft edges. What else is as faint are icons, the shades
 // of pictures, and what shows through the sheet.
 CImage letters_of_faint_words(const CImage& depths, const CImage& deepest, int faintest_word, int faintest,
@@ -319,7 +346,7 @@ CImage letters_of_faint_words(const CImage& depths, const CImage& deepest, int f
     if (is_faint && may_be_letter(box) && 3 * box.height() >= text_height) marks.push_back(box);
   }
   const CImage words = places_of_words(ink, marks, languages);
-  if (words.empty()) return {};
+  if (words.empty() || run_under_letters(words, depths, faintest_word, faintest, text_height)) return {};
 
   // Not all that lies there: identity cards have fine lines between their letters.
   constexpr int soft_edge = 3;

@@ -95,6 +95,31 @@ TEST(Flatten, PaleWordsBesideDarkOnesStayButIconsAndShowThroughVanish) {
   }
 }
 
+// The text of the next sheet, seen through thin paper.
+TEST(Flatten, PaleTextThatRunsUnderDarkTextVanishes) {
+  constexpr int text_height = 34;
+  constexpr int highest_ink = 108;
+  constexpr int pale_pitch = 55;
+  constexpr int dark_pitch = 66;
+  const CImage line =
+      *test::grey_pixels(test::render_line(u"Opening hours: 9.30 to 17.45", {.font = test::sans})).get_cimage();
+  const tagRECT dark_text{200, 0, 200 + line.width(), 6 * dark_pitch};
+  const tagRECT below{0, dark_text.bottom + text_height, 2 * line.width(), 600};
+  CImage page({below.right, below.bottom}, {}, 8);
+  for (int y = 0; y < page.height(); ++y) {
+    for (int x = 0; x < page.width(); ++x) {
+      const int pale = 255 - (255 - line.row(highest_ink + y % pale_pitch)[x % line.width()]) / 5;
+      const int dark =
+          dark_text.contains_pixel(x, y) ? line.row(highest_ink + y % dark_pitch)[x - dark_text.left] : 255;
+      page.row(y)[x] = static_cast<std::uint8_t>(std::min(pale, dark));
+    }
+  }
+  const LanguageSet english{LANGUAGES::english};
+  const CImage ink =
+      ImageCutThreshold(flatten(page, text_height, Edges::sharp, Print::as_given, &english), ink_threshold);
+  EXPECT_EQ(ImageHistogram(ink, &below)[1], 0u);
+}
+
 TEST(Flatten, ThePaleLinesOfAWritingPadVanishBesideItsLettersToo) {
   constexpr int text_height = 10;
   CImage page({800, 600}, {}, 8);
