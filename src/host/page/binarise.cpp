@@ -23,13 +23,13 @@ CImage enlarged_smoothly(const CImage& bilevel, int factor) {
 
 }  // namespace
 
-CImage ImgConvert2BW_1(const CImage& picture) {
+CImage ImgConvert2BW_1(const CImage& picture, const LanguageSet& languages) {
   if (picture.bits_per_pixel() == 1) return picture;
   CImage grey;
   grey.ConvertImageArea(picture, 8);
   const int text_height = guess_text_height(picture.size(), picture.resolution().x);
   lighten_dark_panels(grey, text_height);
-  CImage ink = ImageCutThreshold(flatten(grey, text_height), ink_threshold);
+  CImage ink = ImageCutThreshold(flatten(grey, text_height, Edges::sharp, Print::as_given, &languages), ink_threshold);
   ink.set_resolution(picture.resolution());
   return ink;
 }

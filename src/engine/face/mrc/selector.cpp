@@ -55,7 +55,8 @@ void supply_bilevel_image(CPage& page, bool fast) {
     save_layer_picture("mrcFilter2x2", smoothed);
     replace_image(page, IMAGEINDEX::preprocessed, std::move(smoothed));
   }
-  replace_image(page, IMAGEINDEX::bilevel, ImgConvert2BW_1(*page.GetImage(IMAGEINDEX::preprocessed)));
+  replace_image(page, IMAGEINDEX::bilevel,
+                ImgConvert2BW_1(*page.GetImage(IMAGEINDEX::preprocessed), page.GetEnabledLanguages()));
 }
 
 // For a bilevel image that was made at another resolution than the picture.

@@ -44,7 +44,7 @@ std::vector<bool> are_known_letters(const CImage& ink, std::span<const tagRECT> 
 
 // Marks that stand close beside each other are a row, such as a word or a line. Answers the places of all rows with
 // enough known letters for text, as a bilevel image of the size of `ink`; of a pale or blurred word the classifier may
-// know but a few. Empty where no letter is known, or without trained data.
+// know but a few. Empty where no letter is known, where they are as good in a mirror, or without trained data.
 CImage places_of_words(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages);
 
 // The share of the boxes in which there is surely a character, wherever they stand, by a sample of them. 0 without
