@@ -25,7 +25,10 @@ constexpr int darkest_white = 64;
 // A mark must be this share as deep as the page's usual ink, and stand this far out of the paper's grain.
 constexpr double faintest_ink_share = 0.3;
 // Words may be fainter, such as the grey dates beside a bold name.
-constexpr double faintest_words_share = 0.1;
+constexpr double faintest_words_share = 0.2;
+// In scans such marks are the worn and smeared letters of typescripts, and what shows through. Paper without any grain
+// was never scanned.
+constexpr double faintest_drawn_words_share = 0.1;
 constexpr int faintest_ink_depth = 24;
 constexpr double faintest_ink_in_grains = 1.5;
 
@@ -364,7 +367,8 @@ CImage letters_of_faint_words(const CImage& depths, const CImage& deepest, int f
 void deepen_faint_words(Ground& ground, int faintest, int text_height, const LanguageSet& languages) {
   const int grain = ground.grain;
   const int range = ground.usual_ink - grain;
-  const int faintest_word = std::max(ground.min_depth, grain + static_cast<int>(faintest_words_share * range));
+  const double share = is_grainy(ground.depths) ? faintest_words_share : faintest_drawn_words_share;
+  const int faintest_word = std::max(ground.min_depth, grain + static_cast<int>(share * range));
   const RunTable letters(
       letters_of_faint_words(ground.depths, ground.deepest, faintest_word, faintest, text_height, languages));
   for (int y = letters.top(); y < letters.bottom(); ++y) {
