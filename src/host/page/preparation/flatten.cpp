@@ -311,6 +311,12 @@ bool run_under_letters(const CImage& words, const CImage& depths, int faintest_w
   letters.InvertRect();
   CImage rim = rim_of(std::move(letters), soft_edge, rim_width);
   AndImgs(rim, words);
+  // A large "DRAFT" across the page runs under them as well, but in wider strokes than text has.
+  CImage beside_wide_strokes = ImageCutThreshold(depths, faintest_word);
+  beside_wide_strokes.InvertRect();
+  open_by_square(beside_wide_strokes, text_height / 3);
+  beside_wide_strokes.InvertRect();
+  AndImgs(rim, beside_wide_strokes);
   const PixelCounts rim_depths = levels_in(rim, depths);
   // An icon may touch a search box's pale words, but it has the size of a letter at most.
   const int rim_of_a_letter = 4 * text_height * rim_width;

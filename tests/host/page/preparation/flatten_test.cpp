@@ -120,6 +120,31 @@ TEST(Flatten, PaleTextThatRunsUnderDarkTextVanishes) {
   EXPECT_EQ(ImageHistogram(ink, &below)[1], 0u);
 }
 
+// A large "DRAFT" across the page runs under dark words as well, and the pale ones beside them must not go with it.
+TEST(Flatten, PaleWordsOutlastAWatermarkUnderDarkOnes) {
+  constexpr int text_height = 34;
+  constexpr int lines = 12;
+  const CImage line =
+      *test::grey_pixels(test::render_line(u"Opening hours: 9.30 to 17.45", {.font = test::sans})).get_cimage();
+  tagRECT text;
+  for (const Component& letter : Components(ImageCutThreshold(line, ink_threshold))) text |= letter.box.grown(10, 10);
+  const tagRECT pale{text.width(), 0, 2 * text.width(), lines * text.height()};
+  CImage page({pale.right, pale.bottom}, {}, 8);
+  for (int y = 0; y < page.height(); ++y) {
+    for (int x = 0; x < page.width(); ++x) {
+      const int ink = 255 - line.row(text.top + y % text.height())[text.left + x % text.width()];
+      const bool in_watermark = x >= pale.left - 38 && x < pale.left - 8;
+      const int level = 255 - (x < pale.left ? ink : ink / 5);
+      page.row(y)[x] = static_cast<std::uint8_t>(std::min(level, in_watermark ? 215 : 255));
+    }
+  }
+  const LanguageSet english{LANGUAGES::english};
+  const CImage ink =
+      ImageCutThreshold(flatten(page, text_height, Edges::sharp, Print::as_given, &english), ink_threshold);
+  const double expected = lines * ImageHistogram(ImageCutThreshold(line, ink_threshold))[1];
+  EXPECT_NEAR(ImageHistogram(ink, &pale)[1], expected, 0.1 * expected);
+}
+
 TEST(Flatten, ThePaleLinesOfAWritingPadVanishBesideItsLettersToo) {
   constexpr int text_height = 10;
   CImage page({800, 600}, {}, 8);
