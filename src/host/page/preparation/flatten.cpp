@@ -27,7 +27,7 @@ constexpr double faintest_ink_share = 0.3;
 // Words may be fainter, such as the grey dates beside a bold name.
 constexpr double faintest_words_share = 0.2;
 // In scans such marks are the worn and smeared letters of typescripts, and what shows through. Paper without any grain
-// was never scanned.
+// is hardly ever scanned.
 constexpr double faintest_drawn_words_share = 0.1;
 constexpr int faintest_ink_depth = 24;
 constexpr double faintest_ink_in_grains = 1.5;

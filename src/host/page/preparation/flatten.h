@@ -19,7 +19,7 @@ enum class Print { as_given, enlarged, letters_alone };
 
 // Paper of any tint, shade or lighting becomes white and the darkest ink nearby black; faint marks such as show-through
 // vanish. `text_height` is that of the body text in pixels, to within a factor of two. Given `languages`, faint
-// words stay whose letters the character classifier knows.
+// words stay whose letters the character classifier knows, unless they run under dark ones.
 CImage flatten(const CImage& grey, int text_height, Edges edges = Edges::sharp, Print print = Print::as_given,
                const LanguageSet* languages = nullptr);
 
