@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "host/image/image_ops.h"
+#include "host/image/resample.h"
 #include "host/language/is_one_of.h"
 #include "host/language/utf8.h"
 #include "host/page/figures/figure_finder.h"
@@ -253,6 +254,42 @@ TEST(Figures, ALetterThatTouchesAThickFrameIsRead) {
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   EXPECT_THAT(to_utf8(text_of(*page)), testing::AllOf(testing::HasSubstr("members were asked to read\nevery page"),
                                                       testing::HasSubstr("\n7\n")));
+}
+
+// As a fax machine shows shades of grey.
+CImage dithered(const CImage& grey) {
+  CImage page(grey.size(), {}, 1);
+  std::vector<int> errors(grey.width() + 2);  // those of the row above, and then of this one
+  for (int y = 0; y < grey.height(); ++y) {
+    int error = 0;
+    int next = 0;
+    for (int x = 0; x < grey.width(); ++x) {
+      const int level = grey.row(y)[x] + errors[x + 1] + 7 * error / 16;
+      page.SetPixel(x, y, level < 128);
+      error = level < 128 ? level : level - 255;
+      errors[x] += 3 * error / 16;
+      errors[x + 1] = next + 5 * error / 16;
+      next = error / 16;
+    }
+  }
+  return page;
+}
+
+TEST(Figures, TextInFramedBoxesOfDitheredGreyIsRead) {
+  FigurePage sheet;
+  std::string expected;
+  for (int row = 0; row < 4; ++row) {
+    const tagRECT box = tagRECT{100, 200, 1100, 330}.moved(0, 150 * row);
+    sheet.paint(box, 190 + 20 * (row % 2));
+    sheet.frame(box, 1);
+    sheet.write(u"members were asked to read", 130, box.top + 40);
+    expected += "members were asked to read\n";
+  }
+  const int width = 800;  // the letters are as small as on a fax
+  const ImageSize size{width, width * sheet.image.height() / sheet.image.width()};
+  const auto page = load(dithered(scale_smoothly(sheet.image, size)));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr(expected));
 }
 
 TEST(Figures, TheEndsOfRoundedFramesAreNoBrackets) {

@@ -158,7 +158,7 @@ class Preparation {
       if (choose_look_of_worn_type()) clean(raw, text_height());
       join_dots_of_printer(raw);
       if (had_lines || !is_cleaned_for_its_text()) clean(raw, text_height());
-      if (mend_grids_of_scan(raw)) clean(raw, text_height());
+      mend_grids_of_scan(raw);
       if (std::optional<CImage> smooth = descreened(raw, draft_->page(), draft_->ink(), text_height()))
         clean(std::move(*smooth), text_height());
     }
@@ -254,11 +254,16 @@ class Preparation {
     renew_draft();
   }
 
-  // The dots of its rules would pass for a halftone. False if none had to be mended.
-  bool mend_grids_of_scan(CImage& scan) {
+  // The dots of worn rules would pass for a halftone, and those of a halftone for worn rules. So if the page still has
+  // a halftone once they are mended, its dots were no rules, and it is left as it was.
+  void mend_grids_of_scan(CImage& scan) {
+    if (is_grey()) return;
     const int height = text_height();
     const CleaningStep whole_page{.text_height = height, .scope = Scope::page};
-    return !is_grey() && guarded(scan, whole_page, mend_grids, draft_->ink(), height);
+    CImage mended = scan;
+    if (!guarded(mended, whole_page, mend_grids, draft_->ink(), height)) return;
+    clean(mended, text_height());
+    if (!descreened(mended, draft_->page(), draft_->ink(), text_height())) scan = std::move(mended);
   }
 
   void remove_stamps() {
