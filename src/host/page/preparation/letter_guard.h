@@ -1,8 +1,9 @@
 // The judge over all cleaning steps. Each of them decides by measures of its own that something is no text, and each
 // can be wrong: a tinted band passes for a stamp, and a row of prices for a bar code.
 //
-// Steps in which it would find nothing to save run without it: those that turn the page over, or mend single marks.
-// Flattening changes every pixel, and asks for the places of faint words beforehand.
+// Steps in which it would find nothing to save run without it: those that turn the page over, melt a fine pattern, or
+// mend single marks. Flattening changes every pixel, and asks for the places of faint words beforehand. descreen.h says
+// why it is not judged either.
 #pragma once
 
 #include "host/language/languages.h"
