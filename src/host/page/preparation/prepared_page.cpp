@@ -151,17 +151,16 @@ class Preparation {
   void clean_page() {
     CImage raw = std::move(page_);
     clean(raw, guess_text_height(raw.size(), options_.dpi));
-    const bool had_lines = mend_lines_of_screen(raw);
-    if (const std::optional<double> height = height_of_small_print()) {
-      clean_enlarged(std::move(raw), *height);
-    } else {
-      if (choose_look_of_worn_type()) clean(raw, text_height());
-      join_dots_of_printer(raw);
-      if (had_lines || !is_cleaned_for_its_text()) clean(raw, text_height());
-      mend_grids_of_scan(raw);
-      if (std::optional<CImage> smooth = descreened(raw, draft_->page(), draft_->ink(), text_height()))
-        clean(std::move(*smooth), text_height());
-    }
+    if (mend_lines_of_screen(raw)) clean(raw, cleaned_for_);
+    if (const std::optional<double> height = height_of_small_print()) clean_enlarged(raw, *height);
+    if (choose_look_of_worn_type()) clean(raw, text_height());
+    join_dots_of_printer(raw);
+    if (!is_cleaned_for_its_text()) clean(raw, text_height());
+    mend_grids_of_scan(raw);
+    // Small print without grain has a screen in its pictures at most, and cleaning it once more would take long.
+    std::optional<CImage> smooth =
+        enlargement_ > 1 ? std::nullopt : descreened(raw, draft_->page(), draft_->ink(), text_height());
+    if (smooth) clean(std::move(*smooth), text_height());
     remove_stamps();
     wipe_dirt(text_height());
   }
@@ -220,15 +219,14 @@ class Preparation {
     return is_small && !has_grain(draft_->shades(), at_least_one(*height)) ? height : std::nullopt;
   }
 
-  // Without grain there is no worn type and a screen in pictures at most, so it is spared the steps that seek these.
-  void clean_enlarged(CImage raw, double height) {
+  void clean_enlarged(CImage& raw, double height) {
+    enlargement_ = std::min(usual_text_height / height, largest_enlargement(raw.size()));
     page_ = std::move(raw);
-    enlargement_ = std::min(usual_text_height / height, largest_enlargement(size_now()));
     resize(enlargement_);
-    clean(std::move(page_), at_least_one(height * enlargement_));
+    raw = page_;
+    clean(raw, at_least_one(height * enlargement_));
     look_.threshold = threshold_of_small_print(page_, cleaned_for_, enlargement_, options_.languages);
     renew_draft();
-    is_worn_ = !is_clear_print(draft_->page(), mark_boxes(draft_->ink()), options_.languages);
   }
 
   // True if the page has to be flattened in another way than it was.
@@ -236,11 +234,15 @@ class Preparation {
     if (!is_grey()) return false;
     const std::vector<tagRECT> marks = mark_boxes(draft_->ink());
     // Cleaned for another height, worn type can pass for clear print.
-    if (is_cleaned_for_its_text() && is_clear_print(draft_->page(), marks, options_.languages)) return false;
+    if (is_cleaned_for_its_text()) {
+      is_worn_ = !is_clear_print(draft_->page(), marks, options_.languages);
+      // Enlarged print has no grain, and its threshold has just been chosen.
+      if (!is_worn_ || enlargement_ > 1) return false;
+    }
     const std::optional<PrintLook> best =
         best_look_of_worn_type(draft_->shades(), text_height(), marks.size(), look_, options_.languages);
+    is_worn_ = best.has_value();
     if (!best) return false;
-    is_worn_ = true;
     return *best != std::exchange(look_, *best);
   }
 
