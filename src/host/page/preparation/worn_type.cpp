@@ -47,27 +47,34 @@ Trial trial_at(const CImage& flattened, int threshold, const LanguageSet& langua
 // letters, too, stand alone more often at a dark one, but there they break, and commas lose their tails.
 int threshold_of_small_print(const CImage& flattened, int text_height, double enlargement,
                              const LanguageSet& languages) {
+  // Found on 200 scans and screenshots. Clear print lies between the two.
   constexpr double max_pale_share_of_bold_copies = 0.33;
-  struct Choice {
-    int threshold;
-    double min_gain;  // over the best before it
-  };
-  // Copied forms lose words without either of the dark ones, and where the darkest needs to gain less. With less to
-  // gain, the light one would run the comma of "9,890" into the figures.
-  constexpr Choice choices[] = {{ink_threshold, 1}, {182, 1.08}, {143, 1.03}, {117, 1.16}};
-  const bool may_be_bold = pale_share(flattened) < max_pale_share_of_bold_copies;
+  constexpr double min_pale_share_of_blurred_print = 0.39;
+  constexpr int for_blurred_print = 182;
+  const double paleness = pale_share(flattened);
   int clearest = ink_threshold;
   double highest = 0;
-  for (const auto& [threshold, min_gain] : choices) {
-    if (threshold < ink_threshold && !may_be_bold) break;
+  const auto try_threshold = [&](int threshold, double min_gain) {
     const CImage ink = ImageCutThreshold(flattened, threshold);
     std::vector<tagRECT> letters = letter_boxes(mark_boxes(Components(ink), enlargement));
     std::erase_if(letters, [&](const tagRECT& letter) { return 2 * letter.height() < text_height; });
     const double least = min_gain * highest;
     const double value = legibility(ink, letters, languages, {.least = least});
-    if (value <= least) continue;
+    if (value <= least) return;
     highest = value;
     clearest = threshold;
+  };
+  try_threshold(ink_threshold, 1);
+  if (paleness >= min_pale_share_of_blurred_print) {
+    // In a table of figures, each "$" may fill and pass for a 5.
+    try_threshold(for_blurred_print, 1);
+    return clearest;
+  }
+  // With less to gain, the comma of "9,890" would run into the figures.
+  try_threshold(169, 1.08);
+  if (paleness < max_pale_share_of_bold_copies) {
+    try_threshold(143, 1.03);
+    try_threshold(117, 1.16);
   }
   return clearest;
 }
