@@ -7,6 +7,7 @@
 
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
+#include "host/image/resample.h"
 #include "host/image/text_measures.h"
 #include "host/page/other_engines.h"
 #include "host/page/preparation/fine_patterns.h"
@@ -209,6 +210,14 @@ TEST(Preparation, APrintersDotsAreJoinedButNotThoseOfAHalftone) {
     for (int x = 0; x < pins.width(); ++x) pins.SetPixel(x, y, static_cast<int>(random() % 200) < x);
   }
   EXPECT_EQ(filling_method_of(printed_in_dots(pins)), FILLINGMETHOD::print);
+}
+
+// Where the dots of a stroke touch, its pieces pass for small print, and that is enlarged first.
+TEST(Preparation, APrintersDotsAreJoinedThoughTheyPassForSmallPrint) {
+  CImage pins({300, 200}, {}, 1);
+  draw_mock_text(pins, {10, 10, 290, 190}, {.height = 7});
+  const CImage printout = ImgConvert1to8LUT(printed_in_dots(pins), {255, 0});
+  EXPECT_TRUE(prepare_page(scale_smoothly(printout, {1800, 1500})).dot_matrix);
 }
 
 TEST(Preparation, ThePointsOfLeadersAreNoPrintersDots) {
