@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "host/base/checksum_trailer.h"
 #include "host/language/utf8.h"
@@ -58,24 +57,6 @@ TEST(TextWitness, TakesNoNoticeOfWhichLookAlikeWasRead) {
 TEST(PrintWitness, SaysNothingWithoutTheMeasuresItHasLearnt) {
   const PrintWitness witness = PrintWitness::parse(committed(PrintWitness::file_name).bytes()).value();
   EXPECT_FALSE(witness.by_both(rings, {0, -5, -7}, {}));
-}
-
-// Answers with trees of its own: a tall ring is an O and a low one an o, and of unknown height a 0.
-TEST(PrintWitness, WalksFromTreeToTree) {
-  constexpr std::uint16_t height = 0;
-  const PrintTrees trees{
-      {.value = 0.5f, .input = height, .distance = 2},
-      {.value = -3, .distance = 2},
-      {.value = 2},
-      {.value = 0.25f, .input = height | PrintNode::unknown_is_below, .distance = 2},
-      {.value = 8, .distance = 2},
-      {.value = 16},
-  };
-  const auto answer_for = [&](float input) { return answer_of(trees, {&input, 1}); };
-  EXPECT_EQ(answer_for(0), 5);
-  EXPECT_EQ(answer_for(0.25f), 13);
-  EXPECT_EQ(answer_for(0.5f), 18);
-  EXPECT_EQ(answer_for(std::numeric_limits<float>::quiet_NaN()), 10);
 }
 
 // Without its checksum, damage gets as far as the parser. It may go unnoticed, but must do no harm.

@@ -11,9 +11,6 @@
 namespace zelk::training {
 namespace {
 
-using reader::PrintNode;
-using reader::PrintTrees;
-
 constexpr int bins = 64;  // the first is for unknown values
 
 // An input of all examples, by the bins that its values fall in.
@@ -75,7 +72,7 @@ class TreeGrower {
       : inputs_(inputs), pulls_(pulls), plan_(plan) {}
 
   // Appends the tree, and adds its answers to the sums of the examples.
-  void grow(PrintTrees& trees, std::span<float> sums) {
+  void grow(DecisionTrees& trees, std::span<float> sums) {
     std::vector<std::uint32_t> all(pulls_.size());
     std::iota(all.begin(), all.end(), 0);
     add_branch(std::move(all));
@@ -88,7 +85,7 @@ class TreeGrower {
     const std::size_t start = trees.size();
     write(0, trees, sums);
     for (std::size_t at = start; at < trees.size(); ++at)
-      if (trees[at].input == PrintNode::answer) trees[at].distance = static_cast<std::uint16_t>(trees.size() - at);
+      if (trees[at].input == TreeNode::answer) trees[at].distance = static_cast<std::uint16_t>(trees.size() - at);
   }
 
  private:
@@ -143,7 +140,7 @@ class TreeGrower {
     branches_[number].above = second;
   }
 
-  void write(int number, PrintTrees& trees, std::span<float> sums) const {
+  void write(int number, DecisionTrees& trees, std::span<float> sums) const {
     const Branch& branch = branches_[number];
     const std::size_t at = trees.size();
     trees.emplace_back();
@@ -157,7 +154,7 @@ class TreeGrower {
     const Split& split = branch.split;
     trees[at].value = inputs_[split.input].limits[split.limit];
     trees[at].input =
-        static_cast<std::uint16_t>(split.input | (split.unknown_is_below ? PrintNode::unknown_is_below : 0));
+        static_cast<std::uint16_t>(split.input | (split.unknown_is_below ? TreeNode::unknown_is_below : 0));
     write(branch.below, trees, sums);
     trees[at].distance = static_cast<std::uint16_t>(trees.size() - at);
     write(branch.above, trees, sums);
@@ -171,9 +168,9 @@ class TreeGrower {
 
 }  // namespace
 
-std::vector<PrintTrees> boost(std::span<const BoostingExample> examples, std::size_t readings,
-                              const BoostingPlan& plan) {
-  std::vector<PrintTrees> trees(readings);
+std::vector<DecisionTrees> boost(std::span<const BoostingExample> examples, std::size_t readings,
+                                 const BoostingPlan& plan) {
+  std::vector<DecisionTrees> trees(readings);
   if (examples.empty()) return trees;
   std::vector<BinnedInput> inputs(examples.front().inputs.size());
   const int threads = static_cast<int>(readings);

@@ -5,7 +5,8 @@
 #include <span>
 #include <vector>
 
-#include "reader/mending/look_alikes/print_witness.h"
+#include "host/base/decision_trees.h"
+#include "reader/mending/look_alikes/doubts.h"
 
 namespace zelk::training {
 
@@ -25,7 +26,7 @@ struct BoostingPlan {
 };
 
 // The trees of each reading.
-std::vector<reader::PrintTrees> boost(std::span<const BoostingExample> examples, std::size_t readings,
-                                      const BoostingPlan& plan);
+std::vector<DecisionTrees> boost(std::span<const BoostingExample> examples, std::size_t readings,
+                                 const BoostingPlan& plan);
 
 }  // namespace zelk::training

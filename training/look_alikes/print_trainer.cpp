@@ -8,8 +8,9 @@
 #include "host/base/checksum_trailer.h"
 #include "host/language/alphabets.h"
 #include "host/language/utf8.h"
+#include "host/services/trained_file.h"
+#include "reader/mending/look_alikes/print_witness.h"
 #include "reader/mending/look_alikes/text_witness.h"
-#include "reader/mending/look_alikes/witness_file.h"
 
 namespace zelk::training {
 namespace {
@@ -24,7 +25,7 @@ bool is_tested(const LookAlikeSample& sample) {
 }
 
 BoostingExample example_of(const LookAlikeSample& sample, std::u16string_view kind) {
-  const reader::TextWitness* witness = reader::witness_in_data_folder<reader::TextWitness>();
+  const reader::TextWitness* witness = learnt_from_data_folder<reader::TextWitness>();
   if (!witness) throw std::runtime_error("the witness of the text is missing");
   const std::u16string text = sample.before + sample.read + sample.after;
   const Likelihoods by_text = reader::TextQuestions(*witness, text).likelihoods(sample.before.size(), kind);
@@ -48,10 +49,7 @@ std::vector<std::uint8_t> train_print_witness(std::span<const LookAlikeSample> s
     std::vector<BoostingExample> examples;
     for (const LookAlikeSample& sample : of_kind(samples, kind)) examples.push_back(example_of(sample, kind));
     if (kind == reader::strokes) file.write<std::uint16_t>(examples.empty() ? 0 : examples[0].inputs.size());
-    for (const reader::PrintTrees& trees : boost(examples, reader::reading_count, plan)) {
-      file.write<std::uint32_t>(trees.size());
-      file.write_all(trees);
-    }
+    for (const DecisionTrees& trees : boost(examples, reader::reading_count, plan)) write_trees(file, trees);
   }
   return with_checksum_trailer(file.bytes());
 }
@@ -68,11 +66,11 @@ std::vector<PrintReport> test_print_witness(std::span<const LookAlikeSample> sam
       (is_tested(sample) ? tested : learnt).push_back(example);
     }
     report.examples = static_cast<int>(tested.size());
-    const std::vector<reader::PrintTrees> trees = boost(learnt, reader::reading_count, plan);
+    const std::vector<DecisionTrees> trees = boost(learnt, reader::reading_count, plan);
     for (const BoostingExample& example : tested) {
       Likelihoods both = example.start;
       for (std::size_t reading = 0; reading < trees.size(); ++reading)
-        both[reading] += reader::answer_of(trees[reading], example.inputs);
+        both[reading] += answer_of(trees[reading], example.inputs);
       report.wrong_by_text += reader::likeliest(example.start) != example.reading;
       report.wrong_by_both += reader::likeliest(both) != example.reading;
     }

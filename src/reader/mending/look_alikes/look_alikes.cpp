@@ -10,12 +10,11 @@
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
-#include "host/services/files.h"
+#include "host/services/trained_file.h"
 #include "reader/mending/listed_words.h"
 #include "reader/mending/look_alikes/print_measures.h"
 #include "reader/mending/look_alikes/print_witness.h"
 #include "reader/mending/look_alikes/text_witness.h"
-#include "reader/mending/look_alikes/witness_file.h"
 
 namespace zelk::reader {
 namespace {
@@ -115,7 +114,7 @@ std::optional<std::size_t> reading_by_dictionary(const Doubt& doubt, std::u16str
 }  // namespace
 
 std::vector<Doubt> find_doubts(std::span<const LETTER> letters, std::u16string_view text) {
-  const TextWitness* witness = witness_in_data_folder<TextWitness>();
+  const TextWitness* witness = learnt_from_data_folder<TextWitness>();
   if (!witness) return {};
   TextQuestions questions(*witness, text);
   std::vector<Doubt> doubts;
@@ -132,7 +131,7 @@ std::vector<Doubt> find_doubts(std::span<const LETTER> letters, std::u16string_v
 
 void judge_look_alikes(CLetterCont& container, const LanguageSet& languages, const CImage* grey,
                        const CImage* bilevel) {
-  const PrintWitness* witness = witness_in_data_folder<PrintWitness>();
+  const PrintWitness* witness = learnt_from_data_folder<PrintWitness>();
   if (!witness) return;
   const std::span<LETTER> letters = container.GetText();
   const std::u16string text = text_of(letters);

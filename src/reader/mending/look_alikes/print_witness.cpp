@@ -1,7 +1,6 @@
 #include "reader/mending/look_alikes/print_witness.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "host/base/checksum_trailer.h"
@@ -10,19 +9,6 @@
 
 namespace zelk::reader {
 namespace {
-
-constexpr std::size_t input_of(const PrintNode& node) { return node.input & ~PrintNode::unknown_is_below; }
-
-bool is_sound(const PrintTrees& trees, std::size_t inputs) {
-  for (std::size_t at = 0; at < trees.size(); ++at) {
-    const PrintNode& node = trees[at];
-    const std::size_t next = at + node.distance;
-    const bool is_answer = node.input == PrintNode::answer;
-    if (node.distance == 0 || !std::isfinite(node.value)) return false;
-    if (is_answer ? next > trees.size() : next >= trees.size() || input_of(node) >= inputs) return false;
-  }
-  return true;
-}
 
 // In an order that a few questions part: from small letters over capitals to figures, with the doubtful ones between.
 enum class Sort { gap, sign, small_letter, doubtful_small_letter, capital, doubtful_capital, doubtful_figure, figure };
@@ -61,31 +47,12 @@ std::vector<float> print_inputs(std::vector<float> measures, const Likelihoods& 
   return inputs;
 }
 
-float answer_of(const PrintTrees& trees, std::span<const float> inputs) {
-  float sum = 0;
-  for (std::size_t at = 0; at < trees.size();) {
-    const PrintNode& node = trees[at];
-    if (node.input == PrintNode::answer) {
-      sum += node.value;
-      at += node.distance;
-    } else {
-      const float input = inputs[input_of(node)];
-      const bool unknown_is_below = (node.input & PrintNode::unknown_is_below) != 0;
-      at += (std::isnan(input) ? unknown_is_below : input < node.value) ? 1 : node.distance;
-    }
-  }
-  return sum;
-}
-
 std::optional<PrintWitness> PrintWitness::parse(ByteSpan file) {
   DataReader reader(checked_contents(file));
   reader.expect(signature);
   PrintWitness witness;
   witness.inputs_ = reader.read<std::uint16_t>();
-  for (PrintTrees& trees : witness.trees_) {
-    trees = reader.read_vector<PrintNode>(reader.read<std::uint32_t>());
-    reader.require(is_sound(trees, witness.inputs_));
-  }
+  for (DecisionTrees& trees : witness.trees_) trees = read_trees(reader, witness.inputs_);
   if (!reader.require(reader.at_end())) return std::nullopt;
   return witness;
 }

@@ -13,26 +13,10 @@
 #include <vector>
 
 #include "host/base/data_file.h"
+#include "host/base/decision_trees.h"
 #include "reader/mending/look_alikes/doubts.h"
 
 namespace zelk::reader {
-
-// All steps lead forward: from a question to the next node if the input lies below the limit, or else to its second
-// branch, and from an answer to the next tree.
-struct PrintNode {
-  static constexpr std::uint16_t answer = 0xFFFF;
-  static constexpr std::uint16_t unknown_is_below = 0x8000;  // a flag of `input`
-
-  float value = 0;               // the limit or the answer
-  std::uint16_t input = answer;  // its number
-  std::uint16_t distance = 1;    // to the second branch or the next tree
-
-  bool operator==(const PrintNode&) const = default;
-};
-using PrintTrees = std::vector<PrintNode>;
-
-// The sum of the trees' answers. An unknown input is no number (NaN).
-float answer_of(const PrintTrees& trees, std::span<const float> inputs);
 
 // What the trees may ask for: the measures of the print, what the text says of each reading, and how the characters
 // around it were read. The text witness sees no look-alike of these, so it knows of "l0" only that both are doubtful.
@@ -53,7 +37,7 @@ class PrintWitness {
 
  private:
   std::size_t inputs_ = 0;
-  std::array<PrintTrees, all_readings.size()> trees_;
+  std::array<DecisionTrees, all_readings.size()> trees_;
 };
 
 }  // namespace zelk::reader
