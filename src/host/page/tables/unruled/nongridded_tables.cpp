@@ -9,6 +9,7 @@
 #include <set>
 
 #include "host/page/facing_pages.h"
+#include "host/page/tables/columns/column_pairs.h"
 #include "host/page/tables/ruled/table_finder.h"
 #include "host/page/tables/unruled/block_columns.h"
 #include "host/page/tables/unruled/table_blocks.h"
@@ -369,6 +370,7 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one, std::sp
   for (const TextPiece& piece : all_pieces) {
     if (may_hold_table(page, piece.zone)) pieces.push_back(&piece);
   }
+  if (column_pair_observer) find_column_pairs(pieces, page.lines());
   std::vector<TableBlock> blocks;
   for (const Pieces& part : parts_with_own_tables(page, pieces, frames))
     std::ranges::move(find_table_blocks(part, page.lines()), std::back_inserter(blocks));

@@ -1,0 +1,32 @@
+// Whether two neighbouring columns are read by rows or one after the other: boosted trees that have learnt it from
+// drawn pages.
+//
+// Their file is little-endian: the signature; the number of inputs (16 bits); the trees; then a checksum trailer.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "host/base/data_file.h"
+#include "host/base/decision_trees.h"
+
+namespace zelk {
+
+class ColumnJudge {
+ public:
+  static constexpr std::string_view file_name = "columns.bin";
+  static constexpr std::string_view signature = "ZELKCOL1";
+
+  // Nothing when the data is damaged.
+  static std::optional<ColumnJudge> parse(ByteSpan file);
+
+  // The log odds that a pair with these inputs is read by rows. Nothing if the file has learnt from others.
+  std::optional<float> odds_of_rows(std::span<const float> inputs) const;
+
+ private:
+  std::size_t inputs_ = 0;
+  DecisionTrees trees_;
+};
+
+}  // namespace zelk
