@@ -73,7 +73,7 @@ bool take_in(Gutter& gutter, const Gap& gap, const Pieces& pieces) {
   narrowed.white.right = std::min(gutter.white.right, gap.right->box.left);
   if (gutter.ended || narrowed.white.width() < min_white * size) return false;
   const int slack = size / 2;
-  const auto first = std::ranges::upper_bound(pieces, above.left->baseline - slack, {}, &TextPiece::baseline);
+  const auto first = std::ranges::lower_bound(pieces, above.left->baseline - slack, {}, &TextPiece::baseline);
   const auto last = std::ranges::lower_bound(pieces, gap.left->baseline + slack, {}, &TextPiece::baseline);
   if (std::any_of(first, last, [&](const TextPiece* piece) { return narrowed.is_crossed_by(*piece); })) return false;
   gutter.white = narrowed.white;
@@ -173,7 +173,8 @@ std::vector<ColumnPair> find_column_pairs(const Pieces& pieces, std::span<const 
   std::vector<ColumnPair> pairs;
   for (std::size_t i = 0; i < gutters.size(); ++i) {
     ColumnPair pair{joined_lines(left[i]), joined_lines(right[i]), gutters[i].white, {}};
-    const auto [shorter, longer] = std::minmax(pair.left.size(), pair.right.size());
+    const std::size_t shorter = std::min(pair.left.size(), pair.right.size());
+    const std::size_t longer = std::max(pair.left.size(), pair.right.size());
     if (shorter >= min_lines && longer >= min_longer_lines) pairs.push_back(std::move(pair));
   }
   measure_pairs(pairs, rules);
