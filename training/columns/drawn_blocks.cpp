@@ -15,6 +15,10 @@ constexpr EntrySort list_sorts[] = {EntrySort::name,   EntrySort::name,     Entr
                                     EntrySort::street, EntrySort::phrase,   EntrySort::phrase,    EntrySort::clause,
                                     EntrySort::clause, EntrySort::sentence, EntrySort::sentences, EntrySort::question};
 
+// An address, a signature or a card.
+constexpr EntrySort card_lines[] = {EntrySort::name,  EntrySort::surname, EntrySort::job,     EntrySort::street,
+                                    EntrySort::place, EntrySort::phone,   EntrySort::address, EntrySort::date};
+
 enum class Figures { none, at_edge, at_tab };
 
 // How the blocks of a row are made.
@@ -38,10 +42,18 @@ struct Template {
 
 void add_figures(Template& made, const Entries& entries, Random& random) {
   constexpr EntrySort beside_label[] = {EntrySort::figure, EntrySort::value, EntrySort::time,
-                                        EntrySort::place,  EntrySort::phone, EntrySort::surname};
+                                        EntrySort::place,  EntrySort::phone, EntrySort::name};
   made.figures = random.chance(0.65F) ? Figures::at_edge : Figures::at_tab;
   const EntrySort sort = made.figures == Figures::at_edge ? EntrySort::figure : random.pick(beside_label);
   made.figure = entries.column(sort, random);
+  // Beside the labels of a form, each is of another sort.
+  if (made.figures == Figures::at_tab && random.chance(0.5F))
+    made.figure = [&entries, beside_label](Random& random) { return entries.entry(random.pick(beside_label), random); };
+  // The pages of a table of contents.
+  if (made.figures == Figures::at_edge && random.chance(0.2F))
+    made.figure = [page = random.between(1, 40)](Random& random) mutable {
+      return to_utf16(std::to_string(page += random.between(0, 12)));
+    };
   made.has_leaders = made.figures == Figures::at_edge && random.chance(0.3F);
 }
 
@@ -51,8 +63,9 @@ Template random_template(const Entries& entries, Random& random) {
   constexpr std::u16string_view marks[] = {u"", u"", u"", u"", u"• ", u"– "};
   Template made;
   const bool is_list = random.chance(0.5F);
+  const bool is_card = random.chance(0.5F);
   for (int count = is_list ? 1 : random.between(2, 6); count > 0; --count) {
-    const EntrySort sort = is_list ? random.pick(list_sorts) : any_sort(random);
+    const EntrySort sort = is_list ? random.pick(list_sorts) : is_card ? random.pick(card_lines) : any_sort(random);
     made.has_texts |= is_text(sort);
     made.lines.push_back(entries.column(sort, random));
   }
@@ -61,7 +74,7 @@ Template random_template(const Entries& entries, Random& random) {
   made.lead = random.pick(leads);
   made.space = is_list ? 0 : random.pick(spaces);
   made.heading_words = random.chance(0.5F) ? random.between(1, 3) : 0;
-  made.heading_style = {.bold = random.chance(0.7F), .scale = random.chance(0.5F) ? 1 : random.uniform(1, 1.3F)};
+  made.heading_style = {.bold = random.chance(0.7F), .scale = random.chance(0.5F) ? 1 : random.uniform(1, 1.8F)};
   made.begins_bold = !is_list && random.chance(0.25F);
   made.mark = random.pick(marks);
   made.is_numbered = is_list && made.mark.empty() && random.chance(0.1F);
@@ -158,16 +171,18 @@ std::string draw_blocks(Sheet& sheet, Area& area, const Entries& entries, Random
   for (const float share : shares) {
     const Template made = are_alike ? shared : random_template(entries, random);
     int length = made.entries > 3 ? std::max(2, made.entries + random.between(-3, 3)) : made.entries;
-    // Nobody could tell two lists of different things from a table if they were of one length.
-    if (!are_alike && made.lines.size() == 1 && length == previous) ++length;
-    previous = length;
-    foot = std::max(foot, set_block(sheet, made, heading_of(made, entries, random), length, x, area.top, share * room,
-                                    random));
+    // Nobody could tell two plain lists of one length, or blocks of different things, from a table.
+    const auto lines = [&] { return length * static_cast<int>(made.lines.size()); };
+    if ((made.lines.size() == 1 || !are_alike) && !made.has_texts && lines() == previous) length += length > 4 ? -1 : 1;
+    previous = lines();
+    foot = std::max(
+        foot, set_block(sheet, made, heading_of(made, entries, random), length, x, area.top, share * room, random));
     x += share * room + gap;
   }
   area.top = foot;
   const std::string kind = shared.lines.size() > 1 ? "blocks" : shared.has_texts ? "lists of texts" : "lists";
-  return (are_alike ? kind : "different blocks") + (shared.figures != Figures::none && are_alike ? " with figures" : "");
+  return (are_alike ? kind : "different blocks") +
+         (shared.figures != Figures::none && are_alike ? " with figures" : "");
 }
 
 std::string draw_folded(Sheet& sheet, Area& area, const Entries& entries, Random& random) {
@@ -187,10 +202,13 @@ std::string draw_folded(Sheet& sheet, Area& area, const Entries& entries, Random
   }
   Template made = random_template(entries, random);
   while (made.lines.size() > 1 || made.has_texts) made = random_template(entries, random);
-  made.is_sorted = false;
   const int length = random.between(3, 16);
-  std::vector<std::vector<std::u16string>> texts = texts_of(made, length * columns - random.between(0, 2), random);
-  if (random.chance(0.5F)) std::ranges::sort(texts);
+  int missing = random.between(0, 2);
+  made.is_sorted = random.chance(0.5F);
+  // Likewise here, unless something shows that the list goes on.
+  if (made.figures == Figures::none && !made.is_sorted && !made.is_numbered && made.mark.empty())
+    missing = random.between(1, length / 2);
+  std::vector<std::vector<std::u16string>> texts = texts_of(made, length * columns - missing, random);
   float x = area.left;
   for (std::size_t start = 0; start < texts.size(); start += length, x += width + gap) {
     float y = top;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <span>
 
 #include "host/language/character_classes.h"
 #include "training/corpus/alphabet.h"
@@ -20,11 +21,16 @@ constexpr EntrySort short_words[] = {EntrySort::value, EntrySort::place,  EntryS
                                      EntrySort::word,  EntrySort::phrase, EntrySort::job,  EntrySort::date,
                                      EntrySort::time,  EntrySort::goods,  EntrySort::code};
 
+// Nothing in their letters tells these apart, so the lines must.
+constexpr EntrySort names_and_words[] = {EntrySort::name,  EntrySort::surname, EntrySort::place, EntrySort::job,
+                                         EntrySort::goods, EntrySort::word,    EntrySort::phrase};
+
 enum class Rules { none, below_heading, between_rows, around, between_columns };
 
 struct Table {
   std::string kind;
   Sorts sorts;
+  bool needs_headings = false;  // without them it would pass for lists beside each other
   std::vector<Row> rows;
   std::size_t headings = 0;
   bool bold_headings = false;
@@ -32,6 +38,7 @@ struct Table {
   std::vector<std::size_t> group_labels;  // rows with a label alone
 
   bool has_texts() const { return std::ranges::any_of(sorts, is_text); }
+  bool has_figures() const { return std::ranges::count(sorts, EntrySort::figure) > 0; }
 };
 
 Sorts different_sorts(std::size_t count, Random& random) {
@@ -56,16 +63,22 @@ void choose_columns(Table& table, Random& random) {
     count = std::min<std::size_t>(count, 3);
     table.sorts = {random.chance(0.5F) ? random.pick(short_words) : random.pick(texts)};
     while (table.sorts.size() < count) table.sorts.push_back(random.pick(texts));
-  } else if (share < 0.6F) {
+  } else if (share < 0.57F) {
     table.kind = "repeated";
     const EntrySort sort = random.pick(short_words);
     table.sorts.assign(std::clamp<std::size_t>(count, 3, 5), sort);
     while (table.sorts[0] == sort) table.sorts[0] = any_sort(random);
-  } else if (share < 0.8F) {
+  } else if (share < 0.64F) {
+    table.kind = "pairs";  // such as words and their translations, or two teams
+    table.sorts.assign(random.chance(0.7F) ? 2 : 3, random.pick(short_words));
+    table.needs_headings = true;
+  } else if (share < 0.85F) {
     table.kind = "words";
     count = std::min<std::size_t>(count, 4);
+    const std::span<const EntrySort> sorts =
+        random.chance(0.6F) ? std::span<const EntrySort>(names_and_words) : short_words;
     while (table.sorts.size() < count)
-      if (const EntrySort sort = random.pick(short_words); std::ranges::count(table.sorts, sort) == 0)
+      if (const EntrySort sort = random.pick(sorts); std::ranges::count(table.sorts, sort) == 0)
         table.sorts.push_back(sort);
   } else {
     table.kind = "any";
@@ -84,6 +97,9 @@ void fill(Table& table, const Entries& entries, Random& random) {
     const bool repeats = !makers.empty() && sort != EntrySort::figure && random.chance(0.2F);
     makers.push_back(repeats ? entries.few(sort, random) : entries.column(sort, random));
   }
+  // All columns may choose from a few values, as where products are compared.
+  if (table.kind == "repeated" && random.chance(0.4F))
+    std::fill(makers.begin() + 1, makers.end(), entries.few(table.sorts[1], random));
   const float empty = random.pick(emptiness);
   for (int count = table.has_texts() ? random.between(3, 8) : random.between(3, 14); count > 0; --count) {
     Row& row = table.rows.emplace_back();
@@ -97,14 +113,18 @@ void fill(Table& table, const Entries& entries, Random& random) {
       if (random.chance(0.5F)) table.rows[row][0].clear();
 }
 
-// Each row has an entry of its own sort for every column: prices, then sizes, then colours.
+// Each row has entries of its own sort: a price, then a size, then a colour.
 void fill_by_rows(Table& table, const Entries& entries, Random& random) {
+  constexpr EntrySort label_sorts[] = {EntrySort::label, EntrySort::label, EntrySort::word, EntrySort::goods,
+                                       EntrySort::phrase};
+  constexpr std::size_t counts[] = {2, 2, 2, 3, 4, 5};
   table.kind = "facts";
-  table.sorts.assign(random.between(3, 5), random.pick(short_words));
-  table.sorts[0] = EntrySort::label;
-  const Entries::Maker label = entries.column(random.chance(0.5F) ? EntrySort::label : EntrySort::goods, random);
-  for (int count = random.between(3, 10); count > 0; --count) {
-    const Entries::Maker make = entries.column(random.chance(0.4F) ? EntrySort::figure : random.pick(short_words), random);
+  table.sorts.assign(random.pick(counts), random.pick(short_words));
+  table.sorts[0] = random.pick(label_sorts);
+  const Entries::Maker label = entries.column(table.sorts[0], random);
+  for (int count = random.between(3, 12); count > 0; --count) {
+    const EntrySort sort = random.chance(0.4F) ? EntrySort::figure : random.pick(short_words);
+    const Entries::Maker make = entries.column(sort, random);
     Row& row = table.rows.emplace_back(Row{label(random)});
     while (row.size() < table.sorts.size()) row.push_back(make(random));
   }
@@ -114,7 +134,7 @@ void fill_by_rows(Table& table, const Entries& entries, Random& random) {
 void add_headings(Table& table, const Entries& entries, Random& random) {
   constexpr int longest[] = {1, 2, 2, 4, 7};
   constexpr std::u16string_view units[] = {u"", u"(%)", u"kg", u"in £", u"No.", u"total"};
-  if (!random.chance(0.5F)) return;
+  if (!table.needs_headings && !random.chance(table.has_figures() ? 0.5F : 0.7F)) return;
   const int most_words = random.pick(longest);
   const bool in_capitals_only = random.chance(0.1F);
   Row row;
@@ -124,7 +144,7 @@ void add_headings(Table& table, const Entries& entries, Random& random) {
         words == 1 ? capitalised(entries.entry(EntrySort::word, random)) : capitalised(entries.phrase(words, random));
     row.push_back(in_capitals_only ? in_capitals(text) : text);
   }
-  if (random.chance(0.15F)) row[0].clear();
+  if (!table.needs_headings && random.chance(0.15F)) row[0].clear();
   table.rows.insert(table.rows.begin(), row);
   table.headings = 1;
   table.bold_headings = random.chance(0.6F);
@@ -164,7 +184,7 @@ Table random_table(const Entries& entries, Random& random) {
     add_numbers(table, random);
     return table;
   }
-  if (random.chance(0.1F)) {
+  if (random.chance(0.15F)) {
     fill_by_rows(table, entries, random);
   } else {
     choose_columns(table, random);
@@ -189,6 +209,8 @@ class TableSetter {
     choose_alignments(random);
     constexpr float leads[] = {0, 0, 0.1F, 0.3F, 0.6F, 1};
     lead_ = random.pick(leads) * sheet.em();
+    // Without any white between the rows, long texts beside each other would pass for a newspaper.
+    if (std::ranges::count_if(table.sorts, is_text) > 1) lead_ = std::max(lead_, random.uniform(0.3F, 1) * sheet.em());
     constexpr Rules rules[] = {Rules::none,          Rules::none,         Rules::none,   Rules::none,
                                Rules::none,          Rules::none,         Rules::none,   Rules::below_heading,
                                Rules::below_heading, Rules::between_rows, Rules::around, Rules::between_columns};
@@ -221,8 +243,7 @@ class TableSetter {
  private:
   TextStyle style_of(std::size_t row, std::size_t column) const {
     const bool is_group = std::ranges::count(table_.group_labels, row) > 0;
-    return {.bold =
-                row < table_.headings ? table_.bold_headings : (table_.bold_labels && column == 0) || is_group};
+    return {.bold = row < table_.headings ? table_.bold_headings : (table_.bold_labels && column == 0) || is_group};
   }
 
   // Fails where not even the longest words have room.
@@ -240,13 +261,16 @@ class TableSetter {
         std::ranges::replace(words, u' ', u'\n');
         const TextStyle style = style_of(row, column);
         least[column] = std::max(least[column], sheet_.width_of(words, style) + 2);
-        widths_[column] = std::max({widths_[column], least[column], row < first ? 0 : sheet_.width_of(text, style) + 2});
+        widths_[column] =
+            std::max({widths_[column], least[column], row < first ? 0 : sheet_.width_of(text, style) + 2});
       }
     }
-    const auto sum = [](const std::vector<float>& widths) { return std::accumulate(widths.begin(), widths.end(), 0.F); };
+    const auto sum = [](const std::vector<float>& widths) {
+      return std::accumulate(widths.begin(), widths.end(), 0.F);
+    };
     const float needed = sum(widths_);
     if (needed <= room) {
-      constexpr float stretches[] = {0, 0, 0, 0.5F, 1};
+      constexpr float stretches[] = {0, 0, 0.5F, 1, 1};
       const float more = random.pick(stretches) * (room - needed) / count;
       for (float& width : widths_) width += more;
       return true;
@@ -274,6 +298,19 @@ class TableSetter {
     for (const EntrySort sort : table_.sorts)
       alignments_.push_back(sort == EntrySort::figure ? figures : centred ? centre : left);
     if (table_.sorts[0] == EntrySort::figure && random.chance(0.7F)) alignments_[0] = left;
+    if (figures == right && random.chance(0.3F)) align_points();
+  }
+
+  void align_points() {
+    for (const Row& row : table_.rows)
+      for (std::size_t column = 0; column < row.size(); ++column)
+        if (table_.sorts[column] == EntrySort::figure)
+          widest_decimals_ = std::max(widest_decimals_, decimals_width(row[column]));
+  }
+
+  float decimals_width(std::u16string_view text) const {
+    const std::size_t point = text.find_last_of(u".,");
+    return point == text.npos ? 0 : sheet_.width_of(text.substr(point));
   }
 
   // The shorter cells may stand level with the middle or the end of the longest.
@@ -290,8 +327,11 @@ class TableSetter {
     for (std::size_t column = 0; column < widths_.size(); ++column) {
       const bool sinks = !numbers_level_only_ || table_.sorts[column] == EntrySort::figure;
       const float drop = sinks ? level_ * (most - cells[column].size()) * sheet_.line_step() : 0;
+      const bool has_point =
+          widest_decimals_ > 0 && table_.sorts[column] == EntrySort::figure && row >= table_.headings;
+      const float indent = has_point ? widest_decimals_ - decimals_width(table_.rows[row][column]) : 0;
       if (!cells[column].empty())
-        sheet_.set(std::move(cells[column]), x, y + drop, widths_[column], alignments_[column]);
+        sheet_.set(std::move(cells[column]), x, y + drop, widths_[column] - indent, alignments_[column]);
       x += widths_[column] + gap_;
     }
     return y + most * sheet_.line_step();
@@ -309,6 +349,7 @@ class TableSetter {
   float gap_;
   float lead_ = 0;
   float level_ = 0;
+  float widest_decimals_ = 0;  // where the points stand below each other
   bool numbers_level_only_ = false;
   Rules rules_ = Rules::none;
   std::vector<float> widths_;

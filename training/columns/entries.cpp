@@ -143,14 +143,16 @@ std::u16string Entries::phrase(int words, Random& random) const {
 }
 
 std::u16string Entries::prose(int sentences, Random& random) const {
+  constexpr std::size_t longest = 200;
   std::u16string text;
   while (sentences > 0) {
     const std::u16string& passage = random.pick(text_.passages());
-    for (std::size_t start = 0; start < passage.size() && sentences > 0; --sentences) {
-      std::size_t end = passage.find(u". ", start);
+    for (std::size_t start = 0, end = 0; start < passage.size() && sentences > 0; start = end) {
+      end = passage.find(u". ", start);
       end = end == passage.npos ? passage.size() : end + 2;
+      if (end - start > longest) continue;
       text += passage.substr(start, end - start);
-      start = end;
+      --sentences;
     }
   }
   text.pop_back();

@@ -1,4 +1,5 @@
-// What stands in the columns of tables and lists: figures, dates, names, places, jobs, goods, words, phrases, sentences.
+// What stands in the columns of tables and lists: figures, dates, names, places, jobs, goods, words, phrases,
+// sentences.
 #pragma once
 
 #include <functional>

@@ -49,7 +49,7 @@ ColumnsPage PracticeColumns::page(std::uint64_t seed) const {
   const FontEntry* body = &random.pick(fonts_);
   while (!body->is_body_face) body = &random.pick(fonts_);
   Sheet sheet(random_type(*body, random), bold_companion(fonts_, *body));
-  Area area{.left = margin, .right = margin + random.uniform(26, 58) * sheet.em(), .top = margin};
+  Area area{.left = margin, .right = margin + random.uniform(26, 62) * sheet.em(), .top = margin};
   ColumnsPage page;
   const auto set_prose = [&](int sentences) {
     sheet.begin_part();

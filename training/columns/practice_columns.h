@@ -1,6 +1,6 @@
-// Pages of columns whose order is known: tables, which are read by rows, and texts, lists and addresses that stand beside
-// each other, which are read one after the other. What stands in them is drawn by lot, so that no kind of page is learnt
-// by heart.
+// Pages of columns whose order is known: tables, which are read by rows, and texts, lists and addresses that stand
+// beside each other, which are read one after the other. What stands in them is drawn by lot, so that no kind of page
+// is learnt by heart.
 #pragma once
 
 #include <cstdint>

@@ -38,6 +38,18 @@ std::vector<int> printed_lines(const std::vector<TextPiece>& column, const Colum
   return lines;
 }
 
+// None if the columns reach over several.
+std::optional<std::string> common_part(const std::vector<int>& left, const std::vector<int>& right,
+                                       const ColumnsSample& sample) {
+  constexpr double least_share = 0.85;
+  std::map<std::string, std::size_t> counts;
+  for (const std::vector<int>* lines : {&left, &right})
+    for (const int line : *lines) ++counts[sample.lines[line].part];
+  for (const auto& [part, count] : counts)
+    if (count >= least_share * (left.size() + right.size())) return part;
+  return {};
+}
+
 std::vector<Example> examples_of(std::span<const ColumnsSample> samples) {
   std::vector<Example> examples;
   for (const ColumnsSample& sample : samples) {
@@ -52,7 +64,7 @@ std::vector<Example> examples_of(std::span<const ColumnsSample> samples) {
 
 // Each kind counts alike, and so do rows and columns.
 std::vector<BoostingExample> weighted(const std::vector<const Example*>& examples) {
-  constexpr int fewest = 15;
+  constexpr int fewest = 50;
   std::map<std::pair<std::string, bool>, int> counts;
   for (const Example* example : examples) ++counts[{example->order.part, example->order.by_rows}];
   std::vector<BoostingExample> result;
@@ -86,6 +98,8 @@ std::optional<TrueOrder> true_order_of(const ColumnPair& pair, const ColumnsSamp
   if (fewer < 2) return {};
   const auto is_on_right = [&](int line) { return std::ranges::count(right, line) > 0; };
   if (std::ranges::count_if(left, is_on_right) > most_shared * fewer) return {};
+  const std::optional<std::string> part = common_part(left, right, sample);
+  if (!part) return {};
 
   // How much of the right is read before how much of the left: next to nothing of columns, a quarter of two rows, and
   // nearly half of many.
@@ -96,7 +110,11 @@ std::optional<TrueOrder> true_order_of(const ColumnPair& pair, const ColumnsSamp
   for (const int line : left) earlier += std::ranges::count_if(right, [&](int other) { return other < line; });
   const double share = 1.0 * earlier / (left.size() * right.size());
   if (share > most_of_rows || (share > most_of_columns && share < least_of_rows)) return {};
-  return TrueOrder{.by_rows = share >= least_of_rows, .part = sample.lines[left.front()].part};
+  const bool by_rows = share >= least_of_rows;
+  // Within a row of a table, long cells are read one after the other, too. Of headings that says nothing.
+  constexpr std::size_t most_heading_lines = 4;
+  if (!by_rows && part->starts_with("table") && fewer <= most_heading_lines) return {};
+  return TrueOrder{.by_rows = by_rows, .part = *part};
 }
 
 std::vector<std::uint8_t> train_column_judge(std::span<const ColumnsSample> samples, const BoostingPlan& plan) {
