@@ -73,7 +73,7 @@ Template random_template(const Entries& entries, Random& random) {
   made.entries = !is_list ? random.pick(repeats) : made.has_texts ? random.between(2, 6) : random.between(3, 14);
   made.lead = random.pick(leads);
   made.space = is_list ? 0 : random.pick(spaces);
-  made.heading_words = random.chance(0.5F) ? random.between(1, 3) : 0;
+  made.heading_words = random.chance(0.5F) ? random.between(1, made.has_texts ? 6 : 3) : 0;
   made.heading_style = {.bold = random.chance(0.7F), .scale = random.chance(0.5F) ? 1 : random.uniform(1, 1.8F)};
   made.begins_bold = !is_list && random.chance(0.25F);
   made.mark = random.pick(marks);
@@ -134,22 +134,56 @@ std::u16string heading_of(const Template& made, const Entries& entries, Random& 
   return made.heading_words == 0 ? u"" : capitalised(entries.phrase(made.heading_words, random));
 }
 
-// One text in lines that are as wide as a column.
-std::vector<std::vector<SetLine>> folded_prose(const Sheet& sheet, const Entries& entries, float width, int columns,
-                                               const TextStyle& style, Random& random) {
+struct Fold {
+  int columns;
+  float width;  // of each, in pixels
+  float gap;
+};
+
+std::string draw_folded_text(Sheet& sheet, Area& area, const Fold& fold, const Entries& entries, Random& random) {
+  const TextStyle style{.justified = random.chance(0.6F)};
   std::u16string text;
-  for (int paragraphs = random.between(1, 2 * columns); paragraphs > 0; --paragraphs)
+  for (int paragraphs = random.between(1, 2 * fold.columns); paragraphs > 0; --paragraphs)
     text += entries.prose(random.between(2, 6), random) + u'\n';
-  std::vector<SetLine> lines = sheet.lines_of(text, width, style);
-  const std::size_t height = (lines.size() + columns - 1) / columns;
-  std::vector<std::vector<SetLine>> parts;
-  for (std::size_t start = 0; start < lines.size(); start += height)
-    parts.emplace_back(lines.begin() + start, lines.begin() + std::min(start + height, lines.size()));
-  return parts;
+  const std::vector<SetLine> lines = sheet.lines_of(text, fold.width, style);
+  const std::size_t height = (lines.size() + fold.columns - 1) / fold.columns;
+  const float top = area.top;
+  float x = area.left;
+  for (std::size_t start = 0; start < lines.size(); start += height, x += fold.width + fold.gap) {
+    const auto end = lines.begin() + std::min(start + height, lines.size());
+    const float foot = sheet.set({lines.begin() + start, end}, x, top, fold.width, Alignment::left, style);
+    area.top = std::max(area.top, foot);
+  }
+  return "folded text";
+}
+
+std::string draw_folded_list(Sheet& sheet, Area& area, const Fold& fold, const Entries& entries, Random& random) {
+  Template made = random_template(entries, random);
+  while (made.lines.size() > 1 || made.has_texts) made = random_template(entries, random);
+  made.is_sorted = random.chance(0.5F);
+  const int height = random.between(3, 16);
+  // Nobody could tell a plain list in columns of one length from a table.
+  const bool is_plain = made.figures == Figures::none && !made.is_sorted && !made.is_numbered && made.mark.empty();
+  const int missing = is_plain ? random.between(1, height / 2) : random.between(0, 2);
+  const std::vector<std::vector<std::u16string>> texts = texts_of(made, height * fold.columns - missing, random);
+  const float top = area.top;
+  float x = area.left;
+  float y = top;
+  for (std::size_t at = 0; at < texts.size(); ++at) {
+    if (at > 0 && at % height == 0) {
+      x += fold.width + fold.gap;
+      y = top;
+    }
+    std::u16string text = std::u16string(made.mark) + texts[at][0];
+    if (made.is_numbered) text = to_utf16(std::to_string(at + 1) + ". ") + text;
+    y = set_entry(sheet, made, text, x, y, fold.width, false, random) + made.lead * sheet.em();
+    area.top = std::max(area.top, y);
+  }
+  return made.figures == Figures::none ? "folded list" : "folded list with figures";
 }
 
 int most_columns(const Sheet& sheet, const Area& area) {
-  constexpr float narrowest = 13;  // ems
+  constexpr float narrowest = 11;  // ems
   return std::max(2, static_cast<int>(area.width() / (narrowest * sheet.em())));
 }
 
@@ -187,39 +221,11 @@ std::string draw_blocks(Sheet& sheet, Area& area, const Entries& entries, Random
 
 std::string draw_folded(Sheet& sheet, Area& area, const Entries& entries, Random& random) {
   constexpr int counts[] = {2, 2, 2, 3, 3, 4};
-  const int columns = std::min(random.pick(counts), most_columns(sheet, area));
+  const int count = std::min(random.pick(counts), most_columns(sheet, area));
   const float gap = random.uniform(1.2F, 4) * sheet.em();
-  const float width = (area.width() - gap * (columns - 1)) / columns;
-  const float top = area.top;
-  if (random.chance(0.5F)) {
-    const TextStyle style{.justified = random.chance(0.6F)};
-    float x = area.left;
-    for (std::vector<SetLine>& part : folded_prose(sheet, entries, width, columns, style, random)) {
-      area.top = std::max(area.top, sheet.set(std::move(part), x, top, width, Alignment::left, style));
-      x += width + gap;
-    }
-    return "folded text";
-  }
-  Template made = random_template(entries, random);
-  while (made.lines.size() > 1 || made.has_texts) made = random_template(entries, random);
-  const int length = random.between(3, 16);
-  int missing = random.between(0, 2);
-  made.is_sorted = random.chance(0.5F);
-  // Likewise here, unless something shows that the list goes on.
-  if (made.figures == Figures::none && !made.is_sorted && !made.is_numbered && made.mark.empty())
-    missing = random.between(1, length / 2);
-  std::vector<std::vector<std::u16string>> texts = texts_of(made, length * columns - missing, random);
-  float x = area.left;
-  for (std::size_t start = 0; start < texts.size(); start += length, x += width + gap) {
-    float y = top;
-    for (std::size_t at = start; at < std::min(start + length, texts.size()); ++at) {
-      std::u16string text = std::u16string(made.mark) + texts[at][0];
-      if (made.is_numbered) text = to_utf16(std::to_string(at + 1) + ". ") + text;
-      y = set_entry(sheet, made, text, x, y, width, false, random) + made.lead * sheet.em();
-    }
-    area.top = std::max(area.top, y);
-  }
-  return made.figures == Figures::none ? "folded list" : "folded list with figures";
+  const Fold fold{.columns = count, .width = (area.width() - gap * (count - 1)) / count, .gap = gap};
+  return random.chance(0.5F) ? draw_folded_text(sheet, area, fold, entries, random)
+                             : draw_folded_list(sheet, area, fold, entries, random);
 }
 
 }  // namespace zelk::training

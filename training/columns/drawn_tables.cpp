@@ -30,7 +30,7 @@ enum class Rules { none, below_heading, between_rows, around, between_columns };
 struct Table {
   std::string kind;
   Sorts sorts;
-  bool needs_headings = false;  // without them it would pass for lists beside each other
+  bool needs_headings = false;  // without them it may pass for lists beside each other
   std::vector<Row> rows;
   std::size_t headings = 0;
   bool bold_headings = false;
@@ -65,9 +65,10 @@ void choose_columns(Table& table, Random& random) {
     while (table.sorts.size() < count) table.sorts.push_back(random.pick(texts));
   } else if (share < 0.57F) {
     table.kind = "repeated";
-    const EntrySort sort = random.pick(short_words);
+    const EntrySort sort = random.chance(0.5F) ? random.pick(names_and_words) : random.pick(short_words);
     table.sorts.assign(std::clamp<std::size_t>(count, 3, 5), sort);
     while (table.sorts[0] == sort) table.sorts[0] = any_sort(random);
+    table.needs_headings = random.chance(0.5F);
   } else if (share < 0.64F) {
     table.kind = "pairs";  // such as words and their translations, or two teams
     table.sorts.assign(random.chance(0.7F) ? 2 : 3, random.pick(short_words));

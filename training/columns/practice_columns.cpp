@@ -10,14 +10,6 @@
 namespace zelk::training {
 namespace {
 
-bool is_installed(const FontEntry& font) {
-  try {
-    return !find_font_file(font.name).empty();
-  } catch (const std::runtime_error&) {
-    return false;
-  }
-}
-
 std::string bold_companion(const std::vector<FontEntry>& fonts, const FontEntry& body) {
   for (const FontEntry& font : fonts)
     if (font.family == body.family && Typeface::named(font.name).is_bold() && !Typeface::named(font.name).is_italic())
@@ -39,7 +31,7 @@ PageDesign random_type(const FontEntry& font, Random& random) {
 }  // namespace
 
 PracticeColumns::PracticeColumns() : fonts_(font_catalogue(FontSet::training)) {
-  std::erase_if(fonts_, [](const FontEntry& font) { return font.ascii_only || !is_installed(font); });
+  std::erase_if(fonts_, [](const FontEntry& font) { return font.ascii_only || !is_installed(font.name); });
   if (fonts_.empty()) throw std::runtime_error("no fonts are installed");
 }
 

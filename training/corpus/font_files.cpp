@@ -99,6 +99,14 @@ bool is_test_font(const std::string& name) {
   return std::ranges::any_of(test_fonts, [&](const std::filesystem::path file) { return file.stem() == name; });
 }
 
+bool is_installed(const std::string& font) {
+  try {
+    return !find_font_file(font).empty();
+  } catch (const std::runtime_error&) {
+    return false;
+  }
+}
+
 std::string find_font_file(const std::string& name) {
   if (training_fonts_allowed) {
     static const auto files = training_fonts();

@@ -10,6 +10,7 @@ namespace zelk::training {
 // Tests and benchmarks find only the fonts that every developer has, so that they draw the same glyphs on every
 // machine. zelk-train asks for the others too.
 std::string find_font_file(const std::string& name);
+bool is_installed(const std::string& font);
 void allow_training_fonts();
 bool is_test_font(const std::string& name);
 

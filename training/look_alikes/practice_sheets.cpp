@@ -98,15 +98,6 @@ PageDesign design_of(Paper paper, const std::vector<FontEntry>& fonts, const std
   }
 }
 
-// Not every release of Debian has all the faces of old screens.
-bool is_installed(const std::string& font) {
-  try {
-    return !find_font_file(font).empty();
-  } catch (const std::runtime_error&) {
-    return false;
-  }
-}
-
 // A code may hold what nobody expects. From such lines the print learns when to overrule the text. A word or a number
 // never does, however badly it is printed.
 std::u16string with_surprises(std::u16string text, Random& random) {
@@ -173,6 +164,7 @@ void type_without_some_figures(std::u16string_view text, const PageDesign& desig
 PracticeSheets::PracticeSheets(bool held_out)
     : fonts_(font_catalogue(held_out ? FontSet::held_out : FontSet::training)),
       receipt_fonts_(font_catalogue(FontSet::receipts)) {
+  // Not every release of Debian has all the faces of old screens.
   std::erase_if(receipt_fonts_, [](const FontEntry& font) { return !is_installed(font.name); });
 }
 
