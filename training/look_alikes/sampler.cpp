@@ -2,24 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
-#include <stdexcept>
 
-#include "engine/face/zelk.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
-#include "host/page/page_loader.h"
 #include "reader/mending/look_alikes/look_alikes.h"
 #include "reader/mending/look_alikes/print_measures.h"
-#include "training/pages/token_patterns.h"
+#include "training/pages/engine_reading.h"
 
 namespace zelk::training {
 namespace {
 
 constexpr std::size_t reach = 24;  // characters on either side
-
-void require(RECERR result) {
-  if (result != RECERR::ok) throw std::runtime_error(describe(result));
-}
 
 // The glyph whose ink fills the box, both in the pixels of the printed page. None for a piece or a pair.
 const TrueGlyph* glyph_in(const tagRECT& box, const RenderedPage& printed) {
@@ -35,13 +28,9 @@ const TrueGlyph* glyph_in(const tagRECT& box, const RenderedPage& printed) {
 }  // namespace
 
 std::vector<LookAlikeSample> samples_of(const PracticeSheet& sheet, std::uint64_t seed) {
-  PreparedPage prepared = prepare_page(sheet.page.scan, {.dpi = {}, .turn_upright = false, .keep_colour = false});
-  const PageTransform to_print = prepared.to_input.then(sheet.page.scan_to_print);
-  const std::unique_ptr<CPage> page = make_page(std::move(prepared));
-  page->SetEnabledLanguages(sheet.page.languages);
-  require(LocateTarvoZones(page.get(), automatic_page.bits(), 0, nullptr, nullptr));
-  require(TarvoRecognize(page.get(), nullptr, nullptr, nullptr, &page->GetLetters(), 0));
-  require(TarvoPostProcess(0, page.get(), false, false, false, 0));
+  const EngineReading reading = read_scan(sheet.page.scan, sheet.page.languages);
+  const PageTransform to_print = reading.to_scan.then(sheet.page.scan_to_print);
+  const CPage* page = reading.page.get();
 
   const CImage* picture = page->GetImage(IMAGEINDEX::preprocessed);
   const CImage* grey = picture && picture->bits_per_pixel() == 8 ? picture : nullptr;
@@ -69,7 +58,6 @@ std::vector<LookAlikeSample> samples_of(const PracticeSheet& sheet, std::uint64_
     if (is_plain_letter(sample) && (at + seed) % plain_letters_per_sample != 0) continue;
     samples.push_back(std::move(sample));
   }
-  FreeTarvoData(page.get(), false);
   return samples;
 }
 

@@ -252,7 +252,10 @@ std::u16string RenderedPage::text() const {
 }
 
 RenderedPage render_page(std::u16string_view text, const PageDesign& design) {
-  const SetPage set = typeset(text, design);
+  return render_page(typeset(text, design), design);
+}
+
+RenderedPage render_page(const SetPage& set, const PageDesign& design) {
   Press press(design, set.width, set.height);
   const int text_lines = static_cast<int>(set.lines.size()) - design.debris_lines;
   for (int index = 0; index < std::ssize(set.lines); ++index) {

@@ -52,6 +52,8 @@ struct TrueLine {
 
 inline constexpr std::int32_t no_owner = -1;
 
+struct SetPage;
+
 struct RenderedPage {
   int dpi = 0;
   GreyImage grey;
@@ -69,5 +71,7 @@ struct RenderedPage {
 
 // Each line of `text` is a paragraph. Characters that the font lacks are left out of image and truth alike.
 RenderedPage render_page(std::u16string_view text, const PageDesign& design);
+// The same for text that is already set.
+RenderedPage render_page(const SetPage& set, const PageDesign& design);
 
 }  // namespace zelk::training

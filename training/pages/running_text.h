@@ -30,6 +30,10 @@ class RunningText {
   // Lines as in a list of orders or contacts: a few words, and amounts, codes or addresses.
   std::u16string records(std::size_t length, Random& random) const;
 
+  // What all this is made of: plain prose of a sentence or a few, and words and names.
+  const std::vector<std::u16string>& passages() const { return passages_; }
+  const TokenPatterns& patterns() const { return patterns_; }
+
  private:
   struct Sources;
   explicit RunningText(Sources sources);

@@ -178,7 +178,6 @@ std::vector<ColumnPair> find_column_pairs(const Pieces& pieces, std::span<const 
     if (shorter >= min_lines && longer >= min_longer_lines) pairs.push_back(std::move(pair));
   }
   measure_pairs(pairs, rules);
-  if (column_pair_observer) column_pair_observer(pairs);
   return pairs;
 }
 

@@ -23,7 +23,7 @@ std::vector<ColumnPair> find_column_pairs(const Pieces& pieces, std::span<const 
 
 const std::vector<std::string>& column_pair_inputs();
 
-// Lets a trainer see the pairs of each page at the moment when they are judged. Empty except in training.
-inline std::function<void(std::span<const ColumnPair>)> column_pair_observer;
+// Lets a trainer see in what the pairs of a page are sought. Empty except in training.
+inline std::function<void(const Pieces&, std::span<const RLINE>)> column_pair_observer;
 
 }  // namespace zelk

@@ -370,7 +370,7 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one, std::sp
   for (const TextPiece& piece : all_pieces) {
     if (may_hold_table(page, piece.zone)) pieces.push_back(&piece);
   }
-  if (column_pair_observer) find_column_pairs(pieces, page.lines());
+  if (column_pair_observer) column_pair_observer(pieces, page.lines());
   std::vector<TableBlock> blocks;
   for (const Pieces& part : parts_with_own_tables(page, pieces, frames))
     std::ranges::move(find_table_blocks(part, page.lines()), std::back_inserter(blocks));
