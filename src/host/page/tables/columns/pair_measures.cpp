@@ -7,6 +7,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -42,6 +43,24 @@ bool has_digit(const TextPiece& line) { return digits_of(line) > 0; }
 bool begins_small(const TextPiece& line) { return ChrUIsLower(line.text.front()); }
 bool is_amount(const TextPiece& line) { return has_digit(line) && std::ranges::none_of(line.text, ChrUIsAlpha); }
 
+// Such as "•", "3." or "(b)".
+bool has_mark(const TextPiece& line) {
+  constexpr std::size_t longest = 4;
+  const std::size_t end = line.text.find(u' ');
+  if (end == 0 || end > longest) return false;
+  return is_one_of(line.text[end - 1], u".)") || (end == 1 && is_one_of(line.text.front(), u"•·▪■–*-"));
+}
+
+// "Peter Hart" and "Ann Lee" have one: a capital, small letters, a space and so on. All figures count as one sort.
+std::u16string shape_of(const TextPiece& line) {
+  std::u16string shape;
+  for (const char16_t c : line.text) {
+    const char16_t sort = ChrUIsDigit(c) ? u'9' : ChrUIsUpper(c) ? u'A' : ChrUIsAlpha(c) ? u'a' : c;
+    if (!shape.ends_with(sort)) shape += sort;
+  }
+  return shape;
+}
+
 struct Column {
   Lines lines;
   double size;  // of the letters of both columns
@@ -57,15 +76,30 @@ struct Column {
 
   double width() const { return (right - left) / size; }
   // From line to line, in sizes.
-  double step() const {
-    constexpr double usual = 1.7;
+  std::vector<double> steps() const {
     constexpr double least = 0.7;
     std::vector<double> steps;
     for (std::size_t i = 1; i < lines.size(); ++i) {
       const double step = (lines[i].baseline - lines[i - 1].baseline) / size;
       if (step > least) steps.push_back(step);
     }
-    return steps.empty() ? usual : median_of(std::move(steps));
+    return steps;
+  }
+  double step() const {
+    constexpr double usual = 1.7;
+    std::vector<double> all = steps();
+    return all.empty() ? usual : median_of(std::move(all));
+  }
+  // How much the steps differ.
+  double unevenness() const {
+    STAT_1D all;
+    for (const double step : steps()) all.add(step);
+    return all.count() > 0 ? all.sd() / step() : 0;
+  }
+  // The share of the lines that stand in the order of the alphabet.
+  double share_sorted() const {
+    const auto is_sorted = [&](const TextPiece& line) { return &line == &lines[0] || (&line - 1)->text <= line.text; };
+    return share(lines, is_sorted);
   }
   // The share of the lines for which that place is the usual one.
   double share_flush(int (*place)(const TextPiece&)) const {
@@ -233,7 +267,15 @@ double mean_gap(const PairView& pair) {
   return mean(pair.rows, [&](const Row& row) { return (row.right->box.left - row.left->box.right) / pair.size(); });
 }
 
-// For each line.
+// Of all shapes in the column that has fewer.
+double share_of_common_shapes(const PairView& pair) {
+  std::set<std::u16string> shapes[2];
+  for (const TextPiece& line : pair.left.lines) shapes[0].insert(shape_of(line));
+  for (const TextPiece& line : pair.right.lines) shapes[1].insert(shape_of(line));
+  const auto common = std::ranges::count_if(shapes[0], [&](const auto& shape) { return shapes[1].contains(shape); });
+  return static_cast<double>(common) / std::min(shapes[0].size(), shapes[1].size());
+}
+
 double rules_across(const PairView& pair) {
   const double reach = 1.5 * pair.size();
   const int top = std::min(pair.left.lines.front().box.top, pair.right.lines.front().box.top);
@@ -242,7 +284,7 @@ double rules_across(const PairView& pair) {
     return rule.horizontal() && rule.y1 > top - 2 * reach && rule.y1 < bottom + 2 * reach &&
            rule.x1 < pair.white.left - reach && rule.x2 > pair.white.right + reach;
   };
-  return static_cast<double>(std::ranges::count_if(pair.rules, runs_across)) / pair.left.lines.size();
+  return static_cast<double>(std::ranges::count_if(pair.rules, runs_across));
 }
 
 // The column before this pair, or behind it, may be of the same make as the farther one of the pair.
@@ -267,14 +309,18 @@ struct ColumnMeasure {
 };
 
 constexpr ColumnMeasure column_measures[] = {
+    {"width", [](const Column& column) { return column.width(); }},
     {"letters of a line", [](const Column& column) { return mean(column.lines, letters_of); }},
     {"step", [](const Column& column) { return column.step(); }},
+    {"unevenness", [](const Column& column) { return column.unevenness(); }},
     {"flush left", [](const Column& column) { return column.share_flush([](auto& line) { return line.box.left; }); }},
     {"flush right", [](const Column& column) { return column.share_flush([](auto& line) { return line.box.right; }); }},
     {"centred",
      [](const Column& column) { return column.share_flush([](auto& line) { return line.box.centre_x(); }); }},
     {"with digits", [](const Column& column) { return share(column.lines, has_digit); }},
     {"amounts", [](const Column& column) { return share(column.lines, is_amount); }},
+    {"marks", [](const Column& column) { return share(column.lines, has_mark); }},
+    {"sorted", [](const Column& column) { return column.share_sorted(); }},
 };
 
 struct PairMeasure {
@@ -306,6 +352,8 @@ constexpr PairMeasure pair_measures[] = {
      [](const PairView& pair) { return difference_along_rows(pair) - difference_across_rows(pair); }},
     {"difference of columns", relative_difference_of_columns},
     {"difference to column before", difference_to_column_before},
+    {"difference to column behind", difference_to_column_behind},
+    {"common shapes", share_of_common_shapes},
     {"excess over next but one", excess_over_next_but_one},
     {"letters before",
      [](const PairView& pair) { return pair.before ? mean(pair.before->left, letters_of) : unknown; }},
