@@ -58,22 +58,22 @@ void choose_columns(Table& table, Random& random) {
     table.kind = "figures";
     table.sorts.assign(count, EntrySort::figure);
     table.sorts[0] = any_sort(random);
-  } else if (share < 0.42F) {
+  } else if (share < 0.4F) {
     table.kind = "texts";
     count = std::min<std::size_t>(count, 3);
     table.sorts = {random.chance(0.5F) ? random.pick(short_words) : random.pick(texts)};
     while (table.sorts.size() < count) table.sorts.push_back(random.pick(texts));
-  } else if (share < 0.57F) {
+  } else if (share < 0.6F) {
     table.kind = "repeated";
     const EntrySort sort = random.chance(0.5F) ? random.pick(names_and_words) : random.pick(short_words);
     table.sorts.assign(std::clamp<std::size_t>(count, 3, 5), sort);
     while (table.sorts[0] == sort) table.sorts[0] = any_sort(random);
     table.needs_headings = random.chance(0.5F);
-  } else if (share < 0.64F) {
+  } else if (share < 0.67F) {
     table.kind = "pairs";  // such as words and their translations, or two teams
     table.sorts.assign(random.chance(0.7F) ? 2 : 3, random.pick(short_words));
     table.needs_headings = true;
-  } else if (share < 0.85F) {
+  } else if (share < 0.87F) {
     table.kind = "words";
     count = std::min<std::size_t>(count, 4);
     const std::span<const EntrySort> sorts =
