@@ -205,9 +205,9 @@ std::string draw_blocks(Sheet& sheet, Area& area, const Entries& entries, Random
   for (const float share : shares) {
     const Template made = are_alike ? shared : random_template(entries, random);
     int length = made.entries > 3 ? std::max(2, made.entries + random.between(-3, 3)) : made.entries;
-    // Nobody could tell two lists of one length, or blocks of different things, from a table.
+    // Nobody could tell two plain lists of one length, or blocks of different things, from a table.
     const auto lines = [&] { return length * static_cast<int>(made.lines.size()); };
-    if ((made.lines.size() == 1 || !are_alike) && lines() == previous) length += length > 4 ? -1 : 1;
+    if ((made.lines.size() == 1 || !are_alike) && !made.has_texts && lines() == previous) length += length > 4 ? -1 : 1;
     previous = lines();
     foot = std::max(
         foot, set_block(sheet, made, heading_of(made, entries, random), length, x, area.top, share * room, random));
