@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "host/base/median.h"
+#include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 #include "host/page/tables/cells/row_breaks.h"
 #include "host/page/tables/unruled/block_columns.h"
@@ -22,6 +23,8 @@
 
 namespace zelk {
 namespace {
+
+DOUBLE_THRESHOLD sure_columns{"sure_columns", 2};  // in log odds
 
 constexpr double widest_row_step = 7;      // in sizes, from baseline to baseline
 constexpr int max_lines_between_rows = 4;  // a subheading, or the wrapped lines of a cell
@@ -206,6 +209,7 @@ void take_out(const TableBlock& table, Pieces& pieces) {
 
 struct Surroundings {
   std::span<const RLINE> rules;
+  const JudgedColumns& judged;
   Pieces prose;
 };
 
@@ -224,8 +228,17 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
       whole.insert(whole.end(), lists[section].begin(), lists[section].end());
     const std::vector<int> gutters = find_gutters(whole);
     const auto first = std::ranges::find_if(lists[i], [&](const PieceLine& line) { return is_row(line, gutters); });
-    if (first != lists[i].end() && is_table(whole, gutters, page.rules)) tables.emplace_back(first, lists[i].end());
+    if (first != lists[i].end() && is_table(whole, gutters, page.rules, page.judged))
+      tables.emplace_back(first, lists[i].end());
   }
+}
+
+// Between columns that are surely read one after the other.
+std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
+  std::vector<int> folds;
+  std::ranges::copy_if(gutters, std::back_inserter(folds),
+                       [&](int gutter) { return judged.odds_of_rows(bounds_of(stack), gutter) < -sure_columns; });
+  return folds;
 }
 
 // Each part of a stack that is cut is judged anew, by its own gutters.
@@ -243,6 +256,8 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
   if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt)
     return collect_above_and_below(*cut);
+  if (const std::vector<int> folds = judged_folds(stack, gutters, page.judged); !folds.empty())
+    return collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
   if (const std::optional<int> cut = edge_of_labelled_box(stack, gutters)) return collect_from_both_sides(*cut);
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
@@ -250,7 +265,7 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
     for (const TableBlock& run : runs) collect_tables(run, page, tables);
   } else if (const std::vector<int> folds = folds_of(stack); !folds.empty()) {
     collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
-  } else if (is_table(stack, gutters, page.rules)) {
+  } else if (is_table(stack, gutters, page.rules, page.judged)) {
     if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
       return collect_from_both_sides(*cut);
     if (const std::optional<std::size_t> cut = line_around_prose(stack, page.prose))
@@ -264,13 +279,14 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
 
 }  // namespace
 
-std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const RLINE> rules) {
-  Surroundings page{rules, {}};
+std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const RLINE> rules,
+                                          const JudgedColumns& judged) {
+  Surroundings page{rules, judged, {}};
   std::ranges::copy_if(pieces, std::back_inserter(page.prose), &TextPiece::prose);
   std::vector<TableBlock> tables;
   Pieces free_pieces = pieces;
   for (TableBlock& block : find_framed_blocks(pieces, rules)) {
-    if (!is_table(block, find_gutters(block), rules)) continue;
+    if (!is_table(block, find_gutters(block), rules, judged)) continue;
     take_out(block, free_pieces);
     tables.push_back(std::move(block));
   }
