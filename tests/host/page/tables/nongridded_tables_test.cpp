@@ -412,6 +412,17 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
 }
 
 // They are centred beside the label, or stand beside its last line.
+TEST(NongriddedTables, ResultsKeepTheirUnits) {
+  ColumnPage results;
+  results.zone(0, 0, {u"Test", u"Iron", u"Zinc", u"Lead", u"Urea", u"Salt"});
+  results.zone(10, 0, {u"Found", u"12", u"0.4", u"31", u"7.5", u"22"});
+  results.zone(20, 0, {u"Unit", u"%", u"mg", u"%", u"g", u"%"});
+  results.zone(30, 0, {u"Range", u"8-10", u"0.1-0.6", u"20-40", u"5-9", u"15-30"});
+  EXPECT_EQ(
+      results.found(),
+      "{Test|Found|Unit|Range/Iron|12|%|8-10/Zinc|0.4|mg|0.1-0.6/Lead|31|%|20-40/Urea|7.5|g|5-9/Salt|22|%|15-30}");
+}
+
 TEST(NongriddedTables, TheFiguresOfAWrappedLabelAreInItsRow) {
   ColumnPage accounts;
   accounts.lines(100, {{20, u"Income"},

@@ -101,32 +101,26 @@ bool writes_currency_last(std::span<const LETTER> letters) {
   return last_over_first > 0;
 }
 
-// Most old-style figures hang below the line, but a 0, a 1, a 2 or the point always stands on it.
-int foot_of_figure(std::span<const LETTER> letters) {
-  int foot = std::numeric_limits<int>::max();
-  for (const LETTER& letter : letters) {
-    if (ChrUIsDigit(letter.code) || letter.code == u'.') foot = std::min(foot, letter.bottom());
-  }
-  return foot;
+// What stands alone in its cell may be a "%" or a dash, of which layout can't tell on what line they stand.
+int baseline_of_signs(const tagRECT& box, int size) {
+  const bool is_tall = 2 * box.height() > size;
+  return box.centre_y() + (is_tall ? size / 2 : size / 3);
 }
 
 TextPiece piece_of(std::span<const LETTER> letters, int line) {
   TextPiece piece;
-  std::vector<int> feet;
+  std::vector<int> baselines;
   std::size_t bold = 0;
   for (const LETTER& letter : letters) {
     piece.text += letter.code;
     if (letter.is_space()) continue;
     piece.box |= letter.rect();
-    if (ChrUIsAlNum(letter.code)) feet.push_back(letter.bottom());
+    if (ChrUIsAlNum(letter.code)) baselines.push_back(letter.baseline);
     bold += letter.style.has(LetterStyle::bold);
   }
   piece.text.erase(piece.text.find_last_not_of(u' ') + 1);
   piece.size = cap_height_of(letters);
-  // A dash alone in its cell stands above the baseline.
-  piece.baseline = feet.empty()        ? piece.box.centre_y() + piece.size / 3
-                   : piece.is_figure() ? foot_of_figure(letters)
-                                       : median_of(std::move(feet));
+  piece.baseline = baselines.empty() ? baseline_of_signs(piece.box, piece.size) : median_of(std::move(baselines));
   piece.letter_count = letters.size();
   for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
     const int left = letters[i - 1].right();
