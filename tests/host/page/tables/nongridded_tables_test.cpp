@@ -423,6 +423,19 @@ TEST(NongriddedTables, ResultsKeepTheirUnits) {
       "{Test|Found|Unit|Range/Iron|12|%|8-10/Zinc|0.4|mg|0.1-0.6/Lead|31|%|20-40/Urea|7.5|g|5-9/Salt|22|%|15-30}");
 }
 
+TEST(NongriddedTables, RuledOffSumsStayWithTheirLabels) {
+  ColumnPage accounts;
+  accounts.zone(0, 0, {u"", u"Sales", u"Fees", u"Total", u"Basic", u"Diluted"})
+      .zone(20, 0, {u"2024", u"18,831", u"739", u"19,570", u"$            0.68", u"$            0.62"})
+      .zone(42, 0, {u"2023", u"18,582", u"554", u"19,136", u"$            0.58", u"$            0.53"});
+  for (const int row : {0, 2, 3, 5}) {
+    for (const int left : {490, 930}) accounts.add_page_line({left, 115 + 50 * row}, {left + 370, 115 + 50 * row});
+  }
+  EXPECT_EQ(
+      accounts.found(),
+      "{|2024|2023/Sales|18,831|18,582/Fees|739|554/Total|19,570|19,136/Basic|$ 0.68|$ 0.58/Diluted|$ 0.62|$ 0.53}");
+}
+
 TEST(NongriddedTables, TheFiguresOfAWrappedLabelAreInItsRow) {
   ColumnPage accounts;
   accounts.lines(100, {{20, u"Income"},

@@ -30,8 +30,10 @@ std::vector<Strip> strips_of(std::span<const PieceLine> lines) {
   for (const PieceLine& line : lines) {
     if (line.size() < 2) continue;
     for (const TextPiece* piece : line) {
-      ++changes[piece->box.left].first;
-      --changes[piece->box.right].first;
+      // Between a sign of the currency and its amount, other rows may have nothing, but no column ends there.
+      const int ink = piece->fills_column ? static_cast<int>(lines.size()) : 1;
+      changes[piece->box.left].first += ink;
+      changes[piece->box.right].first -= ink;
       if (piece != line.front()) --changes[piece->box.left].second;
       if (piece != line.back()) ++changes[piece->box.right].second;
     }

@@ -25,7 +25,6 @@ constexpr double min_gap_in_advances = 1.9;
 
 constexpr double min_even_gap = 0.5;  // of the line's widest
 
-constexpr double widest_currency_gap = 8;  // in sizes
 constexpr double min_digit_share = 0.4;
 constexpr std::size_t longest_list_marker = 4;
 
@@ -424,7 +423,8 @@ void join_currency_signs(std::vector<TextPiece>& pieces) {
       const bool follows = piece.box.left >= sign.box.right && share_baseline(piece, sign);
       if (follows && (!next || piece.box.left < next->box.left)) next = &piece;
     }
-    if (!next || !next->is_figure() || next->box.left - sign.box.right > widest_currency_gap * sign.size) continue;
+    if (!next || !next->is_figure() || is_currency_sign(next->text.front())) continue;
+    next->fills_column = true;
     next->box |= std::exchange(sign.box, {});
   }
 }
