@@ -436,6 +436,13 @@ TEST(NongriddedTables, RuledOffSumsStayWithTheirLabels) {
       "{|2024|2023/Sales|18,831|18,582/Fees|739|554/Total|19,570|19,136/Basic|$ 0.68|$ 0.58/Diluted|$ 0.62|$ 0.53}");
 }
 
+TEST(NongriddedTables, ABlankWithinNumbersPartsNoColumns) {
+  ColumnPage accounts;
+  accounts.zone(0, 0,
+                {u"Tea       9 916", u"Rye       1 204", u"Oil       3 118", u"Salt      2 540", u"Oats      7 631"});
+  EXPECT_EQ(accounts.found(), "{Tea|9 916/Rye|1 204/Oil|3 118/Salt|2 540/Oats|7 631}");
+}
+
 TEST(NongriddedTables, TheFiguresOfAWrappedLabelAreInItsRow) {
   ColumnPage accounts;
   accounts.lines(100, {{20, u"Income"},

@@ -249,7 +249,15 @@ struct FigureGap {
   int left = 0;
   int right = 0;
   int baseline = 0;
+  bool is_within_number = false;  // for all that it shows, as in "12 345"
 };
+
+bool may_group_digits(const TextPiece& piece, const TextPiece::Gap& gap) {
+  constexpr double widest_blank = 0.9;  // in sizes; in wide faces it was up to 0.75, beside a 1
+  const std::u16string_view rest = std::u16string_view(piece.text).substr(gap.next);
+  return gap.right - gap.left <= widest_blank * piece.size &&
+         std::ranges::find_if_not(rest, ChrUIsDigit) - rest.begin() == 3;
+}
 
 std::vector<FigureGap> gaps_between_figures(std::span<const TextPiece> pieces) {
   constexpr double min_gap = 0.6;  // in sizes
@@ -258,21 +266,30 @@ std::vector<FigureGap> gaps_between_figures(std::span<const TextPiece> pieces) {
     for (const TextPiece::Gap& gap : piece.gaps) {
       const bool parts_figures = ChrUIsDigit(piece.text[gap.next - 2]) && ChrUIsDigit(piece.text[gap.next]);
       if (parts_figures && gap.right - gap.left >= min_gap * piece.size)
-        found.push_back({gap.left, gap.right, piece.baseline});
+        found.push_back({gap.left, gap.right, piece.baseline, may_group_digits(piece, gap)});
     }
   }
   return found;
 }
 
-// Columns of figures may stand so close that all rows are joined alike.
+// Columns of figures may stand so close that all rows are joined alike. The blank in "12 345" may be as wide, but has
+// three digits behind it in every row.
 bool is_narrow_gutter(int left, int right, const TextPiece& piece, std::span<const FigureGap> gaps) {
   constexpr double farthest_row = 12;  // in sizes
   constexpr int min_rows = 4;
+  constexpr double min_parting_share = 0.1;
   const auto is_alike = [&](const FigureGap& gap) {
     return std::abs(gap.baseline - piece.baseline) <= farthest_row * piece.size &&
            2 * (std::min(gap.right, right) - std::max(gap.left, left)) >= right - left;
   };
-  return std::ranges::count_if(gaps, is_alike) >= min_rows;
+  int rows = 0;
+  int parting = 0;
+  for (const FigureGap& gap : gaps) {
+    if (!is_alike(gap)) continue;
+    ++rows;
+    parting += !gap.is_within_number;
+  }
+  return rows >= min_rows && parting >= min_parting_share * rows;
 }
 
 void cut_at_columns(std::span<const LETTER> letters, std::span<const RLINE> rules, std::vector<TextPiece>& pieces) {
