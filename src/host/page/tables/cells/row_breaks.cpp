@@ -134,6 +134,19 @@ bool rules_part_rows(std::span<const PieceLine> lines, std::span<const int> row_
          std::ssize(rows_with_figures);
 }
 
+// Half way between the texts. Large type beside a table reaches past the next row, and has no say.
+int edge_between(const PieceLine& above, const PieceLine& below) {
+  constexpr double max_size_ratio = 1.4;
+  const int smallest = std::min((*std::ranges::min_element(above, {}, &TextPiece::size))->size,
+                                (*std::ranges::min_element(below, {}, &TextPiece::size))->size);
+  const auto is_large = [&](const TextPiece* piece) { return piece->size > max_size_ratio * smallest; };
+  const auto bounds_of_rows = [&](PieceLine line) {
+    if (!std::ranges::all_of(line, is_large)) std::erase_if(line, is_large);
+    return bounds_of(line);
+  };
+  return (bounds_of_rows(above).bottom + bounds_of_rows(below).top) / 2;
+}
+
 }  // namespace
 
 bool has_figure(const PieceLine& line) { return std::ranges::any_of(line, &TextPiece::is_figure); }
@@ -191,7 +204,7 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     const bool goes_on = !ruled_off && !ends_heading && (is_wrap || in_ruled_row || in_heading);
     row_has_figure = (goes_on && row_has_figure) || has_figure(lines[i]);
     if (goes_on) continue;
-    breaks.push_back(ruled_off ? *rule : (bounds_of(lines[i - 1]).bottom + bounds_of(lines[i]).top) / 2);
+    breaks.push_back(ruled_off ? *rule : edge_between(lines[i - 1], lines[i]));
   }
   return breaks;
 }
