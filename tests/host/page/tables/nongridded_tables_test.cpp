@@ -423,6 +423,28 @@ TEST(NongriddedTables, ResultsKeepTheirUnits) {
       "{Test|Found|Unit|Range/Iron|12|%|8-10/Zinc|0.4|mg|0.1-0.6/Lead|31|%|20-40/Urea|7.5|g|5-9/Salt|22|%|15-30}");
 }
 
+TEST(NongriddedTables, NumbersAndMarksBesideAListLeaveItsRowsWhole) {
+  ColumnPage numbered;
+  numbered.zone(0, 0, {u"1", u"2", u"3", u"4"}).zone(5, 0, {u"Ann Hale", u"Ian Moss", u"Eve Lind", u"Tom Hill"});
+  numbered.zone(25, 0, {u"York", u"Ely", u"Hull", u"Bath"});
+  EXPECT_EQ(numbered.found(), "{1|Ann Hale|York/2|Ian Moss|Ely/3|Eve Lind|Hull/4|Tom Hill|Bath}");
+
+  ColumnPage marked;
+  marked.zone(0, 2, {u"O"}).zone(5, 0, {u"Cash", u"Bonds", u"Stocks", u"Other"});
+  marked.zone(25, 0, {u"5.75", u"12.12", u"78.65", u"3.48"});
+  EXPECT_EQ(marked.found(), "{|Cash|5.75/|Bonds|12.12/O|Stocks|78.65/|Other|3.48}");
+
+  ColumnPage summed;
+  summed.zone(0, 0, {u"Water", u"Power", u"Lift", u"Rent"}).zone(10, 0, {u"57.90", u"212.40", u"44.60", u"310.28"});
+  const int sum = summed.page.GetLetters().size();
+  summed.lines(900, {{212, u"953.63"}});
+  for (LETTER& letter : summed.page.GetText().subspan(sum)) {
+    letter.size = 120;
+    letter.set_rect({letter.left, 92, letter.right(), 212});
+  }
+  EXPECT_EQ(summed.found(), "{Water|57.90|/Power|212.40|953.63/Lift|44.60|/Rent|310.28|}");
+}
+
 TEST(NongriddedTables, RuledOffSumsStayWithTheirLabels) {
   ColumnPage accounts;
   accounts.zone(0, 0, {u"", u"Sales", u"Fees", u"Total", u"Basic", u"Diluted"})

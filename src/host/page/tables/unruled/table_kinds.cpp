@@ -115,8 +115,8 @@ bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, b
   if (std::ranges::count_if(block, is_code) >= min_code_share * block.size()) return true;
   if (2 * std::ranges::count_if(block, is_contents_entry) >= std::ssize(block)) return true;
   if (ruled) return false;
-  const bool has_line_numbers =
-      columns[0].counts_up() && std::ranges::count_if(columns, &BlockColumn::holds_figures) == 1;
+  // Beside numbered names stands something else as well.
+  const bool has_line_numbers = columns.size() == 2 && columns[0].counts_up() && !columns[1].holds_figures();
   return has_line_numbers || std::ranges::all_of(columns, &BlockColumn::holds_index_entries);
 }
 
