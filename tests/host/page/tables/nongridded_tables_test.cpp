@@ -465,6 +465,13 @@ TEST(NongriddedTables, ABlankWithinNumbersPartsNoColumns) {
   EXPECT_EQ(accounts.found(), "{Tea|9 916/Rye|1 204/Oil|3 118/Salt|2 540/Oats|7 631}");
 }
 
+TEST(NongriddedTables, TheNumberOfAnInvoiceStaysWithItsDateBesideTheAddress) {
+  ColumnPage invoice;
+  invoice.zone(0, 0, {u"Invoice", u"", u"Mr Tom Hill", u"14 Mill Lane", u"York YO1 7HU"});
+  invoice.zone(30, 0, {u"Number", u"Date"}).zone(42, 0, {u"8278", u"13 July 1996"});
+  EXPECT_EQ(invoice.found(), "[Invoice/Mr Tom Hill/14 Mill Lane/York YO1 7HU]{Number|8278/Date|13 July 1996}");
+}
+
 TEST(NongriddedTables, TheFiguresOfAWrappedLabelAreInItsRow) {
   ColumnPage accounts;
   accounts.lines(100, {{20, u"Income"},

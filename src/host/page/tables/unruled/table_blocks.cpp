@@ -49,14 +49,17 @@ struct Stack {
   bool ended = false;
 };
 
-// A heading in the article beside a box of facts may stand level with one of the facts. The text below it would end the
-// box there.
+// A heading in the article beside a box of facts may stand level with one of the facts, and "Invoice" over the
+// customer's address with the number. The text below it would end the table there.
 void leave_out_heading_of(const TextPiece& prose, Stack& stack) {
   const auto is_above = [&](const TextPiece* piece) { return piece->box.h_overlap(prose.box) > 0; };
-  if (std::ssize(stack.pieces) <= 2 * min_table_rows || std::ranges::count_if(stack.pieces, is_above) != 1) return;
+  if (std::ranges::count_if(stack.pieces, is_above) != 1) return;
   const auto heading = std::ranges::find_if(stack.pieces, is_above);
   if (prose.baseline - (*heading)->baseline > widest_heading_step * prose.size) return;
-  stack.pieces.erase(heading);
+  Pieces rest = stack.pieces;
+  std::erase(rest, *heading);
+  if (std::ranges::none_of(lines_of(rest), [](const PieceLine& line) { return line.size() > 1; })) return;
+  stack.pieces = std::move(rest);
   stack.bounds = bounds_of(stack.pieces);
 }
 
@@ -146,10 +149,15 @@ bool is_sentence(const TextPiece& piece) {
   return piece.word_count() >= min_words && piece.text.ends_with(u'.');
 }
 
-// Without the heading above them. Where the words of one row stand too close to be told apart, all stay lines of text:
-// a table of the others would have that row's words in the cells of the next.
-TableBlock rows_in_one_run(const TableBlock& lines) {
+// Without the heading above them and the text beside them. Where the words of one row stand too close to be told apart,
+// all stay lines of text: a table of the others would have that row's words in the cells of the next.
+TableBlock rows_in_one_run(TableBlock lines) {
   const auto has_cells = [](const PieceLine& line) { return line.size() > 1; };
+  tagRECT rows;
+  for (const PieceLine& line : lines) {
+    if (has_cells(line)) rows |= bounds_of(line);
+  }
+  std::erase_if(lines, [&](const PieceLine& line) { return bounds_of(line).h_overlap(rows) <= 0; });
   const auto first = std::ranges::find_if(lines, has_cells);
   const auto last = std::find_if(lines.rbegin(), lines.rend(), has_cells).base();
   return first < last && std::all_of(first, last, has_cells) ? TableBlock(first, last) : TableBlock();
