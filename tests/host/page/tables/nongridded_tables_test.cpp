@@ -465,6 +465,14 @@ TEST(NongriddedTables, ABlankWithinNumbersPartsNoColumns) {
   EXPECT_EQ(accounts.found(), "{Tea|9 916/Rye|1 204/Oil|3 118/Salt|2 540/Oats|7 631}");
 }
 
+TEST(NongriddedTables, TheRowsOfAGroupAreNoFurtherLinesOfItsFirst) {
+  ColumnPage staff;
+  staff.zone(0, 0, {u"York", u"", u"", u"Ely"}).zone(8, 0, {u"Ann Hale", u"Ian Moss", u"Eve Lind", u"Tom Hill"});
+  staff.zone(25, 0, {u"Clerk for exports", u"Driver", u"Head of the works", u"Cook"});
+  EXPECT_EQ(staff.found(),
+            "{York|Ann Hale|Clerk for exports/|Ian Moss|Driver/|Eve Lind|Head of the works/Ely|Tom Hill|Cook}");
+}
+
 TEST(NongriddedTables, TheNumberOfAnInvoiceStaysWithItsDateBesideTheAddress) {
   ColumnPage invoice;
   invoice.zone(0, 0, {u"Invoice", u"", u"Mr Tom Hill", u"14 Mill Lane", u"York YO1 7HU"});

@@ -6,6 +6,7 @@
 
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
+#include "host/page/tables/cells/column_spans.h"
 
 namespace zelk {
 namespace {
@@ -24,13 +25,34 @@ constexpr double min_heading_step = 2;  // in sizes, from the headings to the fi
 // So many lines side by side in the cells of one ruled row are no wrapped entries, even without figures.
 constexpr int min_unruled_rows = 5;
 
+// A line wraps only where the next word finds no room beside the longest entry of its column. Several entries at once
+// are hardly further lines of others, so there the room reaches close to the next column.
+bool had_room_above(const PieceLine& line, const PieceLine& above, std::span<const int> gutters,
+                    std::span<const ColumnExtent> columns) {
+  constexpr double widest_gap = 3;  // in sizes, between two columns of text
+  return std::ranges::any_of(line, [&](const TextPiece* next) {
+    const std::size_t column = column_of(*next, gutters);
+    int end = columns[column].right;
+    if (line.size() > 1 && column + 1 < columns.size())
+      end = std::max(end, static_cast<int>(columns[column + 1].left - widest_gap * next->size));
+    const int word_end = next->gaps.empty() ? next->box.right : next->gaps.front().left;
+    const int needed = next->size / 2 + word_end - next->box.left;
+    return std::ranges::any_of(above, [&](const TextPiece* piece) {
+      return column_of(*piece, gutters) == static_cast<int>(column) && piece->box.right + needed <= end;
+    });
+  });
+}
+
 // A long description wraps, and leaves the first column of its further lines empty, or goes on there in small letters.
 // Several short entries beside an empty first column are a row of the group above.
-bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
+bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const int> gutters,
+                std::span<const ColumnExtent> columns) {
   const TextPiece& first = *line.front();
   if (has_figure(line) || first.baseline - above.front()->baseline >= widest_wrap * first.size) return false;
   const auto is_long = [](const TextPiece* piece) { return piece->word_count() >= min_words_before_wrap; };
-  if (column_of(first, gutters) > 0) return line.size() == 1 || std::ranges::any_of(above, is_long);
+  if (column_of(first, gutters) > 0) {
+    return (line.size() == 1 || std::ranges::any_of(above, is_long)) && !had_room_above(line, above, gutters, columns);
+  }
   const bool ends_statement = is_one_of(above.front()->text.back(), u";{}");
   return line.size() == 1 && ChrUIsLower(first.text.front()) && is_long(above.front()) && !ends_statement &&
          !crosses_gutter(first, gutters);
@@ -187,6 +209,9 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
   std::vector<int> breaks;
   bool row_has_figure = !lines.empty() && has_figure(lines.front());
   const std::size_t heading_lines = count_heading_lines(lines, gutters);
+  tagRECT area;
+  for (const PieceLine& line : lines) area |= bounds_of(line);
+  const std::vector<ColumnExtent> columns = column_extents(lines, gutters, area);
   for (std::size_t i = 1; i < lines.size(); ++i) {
     const int above = lines[i - 1].front()->baseline;
     const TextPiece& first = *lines[i].front();
@@ -195,7 +220,7 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     const bool ends_heading = i == heading_lines || (i == 1 && begins_with_unruled_heading(lines, gutters));
     const bool is_wrap =
         stands_beside_wrap(lines, i) || stands_beside_wrap(lines, i - 1) ||
-        ends_wrapped_label(lines[i], lines[i - 1], gutters) || is_wrapped(lines[i], lines[i - 1], gutters) ||
+        ends_wrapped_label(lines[i], lines[i - 1], gutters) || is_wrapped(lines[i], lines[i - 1], gutters, columns) ||
         goes_on_in_each_column(lines[i], lines[i - 1], gutters) || ends_range(lines[i], lines[i - 1], gutters);
     const bool in_ruled_row =
         ruled_rows && first.baseline - above < widest_wrap * first.size && !(row_has_figure && has_figure(lines[i])) &&
