@@ -500,6 +500,19 @@ TEST(NongriddedTables, TheFiguresOfAWrappedLabelAreInItsRow) {
             "Lasting effects of changes in the tax rules|56|56/Loss from the sale of land|78|78/Rents|90|90}");
 }
 
+TEST(NongriddedTables, FiguresStandBesideTheMiddleOfLabelsThatWrapAtNames) {
+  ColumnPage bank;
+  bank.lines(100, {{100, u"Card payment"},
+                   {150, u"Railway Station"},
+                   {200, u"Rent"},
+                   {250, u"Transfer from"},
+                   {300, u"Tom Hill"},
+                   {350, u"Bookshop"}});
+  bank.lines(700, {{125, u"12.40"}, {200, u"850.00"}, {275, u"31.00"}, {350, u"9.95"}});
+  EXPECT_EQ(bank.found(),
+            "{Card payment Railway Station|12.40/Rent|850.00/Transfer from Tom Hill|31.00/Bookshop|9.95}");
+}
+
 TEST(NongriddedTables, LongLabelsAreNoParagraphAndTheirHeadingsMayWrap) {
   ColumnPage accounts;
   accounts.lines(600, {{40, u"Last"}, {90, u"year"}, {200, u"12"}, {330, u"(34)"}, {430, u"5"}});

@@ -92,37 +92,6 @@ bool ends_wrapped_label(const PieceLine& line, const PieceLine& above, std::span
          label.word_count() >= min_words_before_wrap && rest.baseline - label.baseline < widest_wrap * rest.size;
 }
 
-// An entry that wraps goes on with a small letter, or its lines stand closer to each other than to those around them.
-bool is_one_entry(std::span<const PieceLine> lines, std::size_t first, std::size_t last) {
-  constexpr double min_white_around = 1.15;
-  const TextPiece& top = *lines[first].front();
-  const TextPiece& bottom = *lines[last].front();
-  if (ChrUIsLower(bottom.text.front())) return true;
-  const double least = min_white_around * (bottom.baseline - top.baseline);
-  return std::ranges::all_of(lines, [&](const PieceLine& line) {
-    return std::ranges::all_of(line, [&](const TextPiece* piece) {
-      return piece == &top || piece == &bottom || piece->box.h_overlap(top.box | bottom.box) <= 0 ||
-             piece->baseline <= top.baseline - least || piece->baseline >= bottom.baseline + least;
-    });
-  });
-}
-
-bool is_between_lines_of_entry(std::span<const PieceLine> lines, std::size_t index) {
-  constexpr double centring = 0.2;  // in sizes, up to which the line may be off the middle
-  if (index == 0 || index + 1 >= lines.size()) return false;
-  const PieceLine& above = lines[index - 1];
-  const PieceLine& below = lines[index + 1];
-  if (above.size() > 1 || below.size() > 1 || !has_figure(lines[index])) return false;
-  const tagRECT entry = above.front()->box | below.front()->box;
-  const int size = above.front()->size;
-  const int top = above.front()->baseline;
-  const int bottom = below.front()->baseline;
-  return std::abs(2 * lines[index].front()->baseline - top - bottom) <= 2 * centring * size &&
-         bottom - top < widest_wrap * size && above.front()->box.h_overlap(below.front()->box) > 0 &&
-         std::ranges::none_of(lines[index], [&](const TextPiece* piece) { return piece->box.h_overlap(entry) > 0; }) &&
-         is_one_entry(lines, index - 1, index + 1);
-}
-
 // How many lines of headings stand above the columns of figures. The first label shows that they have ended, even
 // without a rule below them.
 std::size_t count_heading_lines(std::span<const PieceLine> lines, std::span<const int> gutters) {
@@ -186,11 +155,6 @@ bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<con
           entry.baseline - lines[0].front()->baseline >= min_heading_step * entry.size);
 }
 
-bool stands_beside_wrap(std::span<const PieceLine> lines, std::size_t index) {
-  return is_between_lines_of_entry(lines, index) && !is_between_lines_of_entry(lines, index - 1) &&
-         !is_between_lines_of_entry(lines, index + 1);
-}
-
 std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules) {
   std::vector<int> heights;
   for (const RLINE& rule : rules) {
@@ -219,7 +183,6 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     const bool ruled_off = rule != row_rules.end() && *rule < first.baseline;
     const bool ends_heading = i == heading_lines || (i == 1 && begins_with_unruled_heading(lines, gutters));
     const bool is_wrap =
-        stands_beside_wrap(lines, i) || stands_beside_wrap(lines, i - 1) ||
         ends_wrapped_label(lines[i], lines[i - 1], gutters) || is_wrapped(lines[i], lines[i - 1], gutters, columns) ||
         goes_on_in_each_column(lines[i], lines[i - 1], gutters) || ends_range(lines[i], lines[i - 1], gutters);
     const bool in_ruled_row =

@@ -104,7 +104,7 @@ std::vector<std::vector<PieceLine>> find_framed_blocks(const Pieces& pieces, std
         }
       }
       if (lower > upper + 1) {
-        std::vector<PieceLine> block = lines_of(std::move(text));
+        std::vector<PieceLine> block = table_lines_of(std::move(text));
         if (count_headings(block, find_gutters(block), rules) > 0 && !leaves_out_labels(block, set[upper], pieces))
           blocks.push_back(std::move(block));
       }

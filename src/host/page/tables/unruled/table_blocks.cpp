@@ -29,7 +29,7 @@ constexpr double widest_heading_step = 5;  // in sizes, from a subheading to its
 
 std::vector<PieceLine> chains_of(const Pieces& pieces) {
   std::vector<PieceLine> chains;
-  for (const PieceLine& line : lines_of(pieces)) {
+  for (const PieceLine& line : table_lines_of(pieces)) {
     const TextPiece* previous = nullptr;
     for (const TextPiece* piece : line) {
       if (!previous || previous->prose || piece->prose) chains.emplace_back();
@@ -169,7 +169,6 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
   std::vector<TableBlock> runs;
   TableBlock between;
   int across = 0;
-  std::size_t last_row = 0;
   for (std::size_t i = 0; i < stack.size(); ++i) {
     const PieceLine& line = stack[i];
     if (!is_row(line, gutters)) {
@@ -189,15 +188,10 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       runs.back().insert(runs.back().end(), between.begin(), between.end());
     }
     runs.back().push_back(line);
-    last_row = i;
     between.clear();
     across = 0;
   }
   // The last row's cells may wrap as well.
-  if (!runs.empty() && stands_beside_wrap(stack, last_row)) {
-    runs.back().push_back(between.front());
-    between.erase(between.begin());
-  }
   for (const PieceLine& line : between) {
     if (runs.empty() || column_of(*line.front(), gutters) == 0 || crosses_gutter(*line.front(), gutters)) break;
     const TableBlock pair{runs.back().back(), line};
@@ -286,9 +280,9 @@ std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const 
     const std::size_t found = tables.size();
     Pieces all = stack.pieces;
     all.insert(all.end(), stack.loose.begin(), stack.loose.end());
-    collect_tables(lines_of(std::move(all)), page, tables);
+    collect_tables(table_lines_of(std::move(all)), page, tables);
     // A list that is set at heights of its own would cost the table beside it its rows.
-    if (tables.size() == found && !stack.loose.empty()) collect_tables(lines_of(stack.pieces), page, tables);
+    if (tables.size() == found && !stack.loose.empty()) collect_tables(table_lines_of(stack.pieces), page, tables);
   }
   for (const TableBlock& table : tables) take_out(table, free_pieces);
   for (TableBlock& table : tables) {
