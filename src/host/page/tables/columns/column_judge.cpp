@@ -38,7 +38,10 @@ JudgedColumns::JudgedColumns(const Pieces& pieces, std::span<const RLINE> rules)
   if (!judge) return;
   for (const ColumnPair& pair : find_column_pairs(pieces, rules)) {
     const std::optional<float> odds = judge->odds_of_rows(pair.inputs);
-    if (!odds) return warn_damaged_data_file(data_path(ColumnJudge::file_name));
+    if (!odds) {
+      warn_damaged_data_file(data_path(ColumnJudge::file_name));
+      return;
+    }
     verdicts_.push_back({pair.white, *odds});
     if (log_enabled(LogLevel::correction)) log_verdict(pair, *odds);
   }
