@@ -7,9 +7,11 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "host/base/data_file.h"
 #include "host/base/decision_trees.h"
+#include "host/page/tables/unruled/text_pieces.h"
 
 namespace zelk {
 
@@ -27,6 +29,23 @@ class ColumnJudge {
  private:
   std::size_t inputs_ = 0;
   DecisionTrees trees_;
+};
+
+// What the judge says of neighbouring columns among some pieces of text.
+class JudgedColumns {
+ public:
+  JudgedColumns() = default;  // knows nothing
+  JudgedColumns(const Pieces& pieces, std::span<const RLINE> rules);
+
+  // The log odds that these lines are read by rows across the gutter; 0 where nothing is known.
+  float odds_of_rows(const tagRECT& lines, int gutter) const;
+
+ private:
+  struct Verdict {
+    tagRECT white;
+    float odds_of_rows;
+  };
+  std::vector<Verdict> verdicts_;
 };
 
 }  // namespace zelk

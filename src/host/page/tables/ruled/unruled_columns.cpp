@@ -151,13 +151,13 @@ std::vector<CELL_INFO> cut_unruled_columns(std::vector<CELL_INFO> cells, const P
     Pieces text;
     for (const CELL_INFO& cell : alike) std::ranges::copy(pieces_in(cell.rect, pieces), std::back_inserter(text));
     std::vector<int> gutters;
-    const std::vector<PieceLine> lines = lines_of(text);
+    const std::vector<PieceLine> lines = table_lines_of(text);
     if (may_hold_columns(alike.front().rect, cells, lines) && !find_table_blocks(text, {}).empty())
       gutters = find_gutters(lines);
     move_to_rules(gutters, cells, text);
     if (gutters.empty()) gutters = edges_through(alike.front().rect, cells, lines);
     std::vector<std::vector<PieceLine>> lines_by_cell;
-    for (const CELL_INFO& cell : alike) lines_by_cell.push_back(lines_of(pieces_in(cell.rect, text)));
+    for (const CELL_INFO& cell : alike) lines_by_cell.push_back(table_lines_of(pieces_in(cell.rect, text)));
     // Where the rules part groups of rows, a group may have one row, below its heading.
     const bool has_groups = std::ranges::any_of(
         lines_by_cell, [&](const std::vector<PieceLine>& inside) { return holds_several_rows(inside, gutters); });

@@ -9,6 +9,7 @@
 #include <set>
 
 #include "host/page/facing_pages.h"
+#include "host/page/tables/columns/column_judge.h"
 #include "host/page/tables/columns/column_pairs.h"
 #include "host/page/tables/ruled/table_finder.h"
 #include "host/page/tables/unruled/block_columns.h"
@@ -371,9 +372,10 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one, std::sp
     if (may_hold_table(page, piece.zone)) pieces.push_back(&piece);
   }
   if (column_pair_observer) column_pair_observer(pieces, page.lines());
+  const JudgedColumns judged(pieces, page.lines());
   std::vector<TableBlock> blocks;
   for (const Pieces& part : parts_with_own_tables(page, pieces, frames))
-    std::ranges::move(find_table_blocks(part, page.lines()), std::back_inserter(blocks));
+    std::ranges::move(find_table_blocks(part, page.lines(), judged), std::back_inserter(blocks));
   for (TableBlock& block : blocks) leave_out_sideways_headings(page, block);
   for (const CZone& zone : page.ocr_zones()) {
     if (PieceLine headings = headings_over(zone, pieces); !headings.empty()) blocks.push_back({std::move(headings)});
@@ -384,7 +386,7 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one, std::sp
   });
   if (exactly_one && !pieces.empty()) {
     const auto area_of = [](const TableBlock& block) { return bounds_of(block).area(); };
-    TableBlock largest = blocks.empty() ? lines_of(pieces) : *std::ranges::max_element(blocks, {}, area_of);
+    TableBlock largest = blocks.empty() ? table_lines_of(pieces) : *std::ranges::max_element(blocks, {}, area_of);
     blocks.assign(1, std::move(largest));
   }
 

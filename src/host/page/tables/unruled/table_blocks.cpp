@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "host/base/median.h"
+#include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 #include "host/page/tables/cells/row_breaks.h"
 #include "host/page/tables/unruled/block_columns.h"
@@ -23,13 +24,15 @@
 namespace zelk {
 namespace {
 
+DOUBLE_THRESHOLD sure_columns{"sure_columns", 2};  // in log odds
+
 constexpr double widest_row_step = 7;      // in sizes, from baseline to baseline
 constexpr int max_lines_between_rows = 4;  // a subheading, or the wrapped lines of a cell
 constexpr double widest_heading_step = 5;  // in sizes, from a subheading to its first row
 
 std::vector<PieceLine> chains_of(const Pieces& pieces) {
   std::vector<PieceLine> chains;
-  for (const PieceLine& line : lines_of(pieces)) {
+  for (const PieceLine& line : table_lines_of(pieces)) {
     const TextPiece* previous = nullptr;
     for (const TextPiece* piece : line) {
       if (!previous || previous->prose || piece->prose) chains.emplace_back();
@@ -49,14 +52,17 @@ struct Stack {
   bool ended = false;
 };
 
-// A heading in the article beside a box of facts may stand level with one of the facts. The text below it would end the
-// box there.
+// A heading in the article beside a box of facts may stand level with one of the facts, and "Invoice" over the
+// customer's address with the number. The text below it would end the table there.
 void leave_out_heading_of(const TextPiece& prose, Stack& stack) {
   const auto is_above = [&](const TextPiece* piece) { return piece->box.h_overlap(prose.box) > 0; };
-  if (std::ssize(stack.pieces) <= 2 * min_table_rows || std::ranges::count_if(stack.pieces, is_above) != 1) return;
+  if (std::ranges::count_if(stack.pieces, is_above) != 1) return;
   const auto heading = std::ranges::find_if(stack.pieces, is_above);
   if (prose.baseline - (*heading)->baseline > widest_heading_step * prose.size) return;
-  stack.pieces.erase(heading);
+  Pieces rest = stack.pieces;
+  std::erase(rest, *heading);
+  if (std::ranges::none_of(lines_of(rest), [](const PieceLine& line) { return line.size() > 1; })) return;
+  stack.pieces = std::move(rest);
   stack.bounds = bounds_of(stack.pieces);
 }
 
@@ -146,10 +152,15 @@ bool is_sentence(const TextPiece& piece) {
   return piece.word_count() >= min_words && piece.text.ends_with(u'.');
 }
 
-// Without the heading above them. Where the words of one row stand too close to be told apart, all stay lines of text:
-// a table of the others would have that row's words in the cells of the next.
-TableBlock rows_in_one_run(const TableBlock& lines) {
+// Without the heading above them and the text beside them. Where the words of one row stand too close to be told apart,
+// all stay lines of text: a table of the others would have that row's words in the cells of the next.
+TableBlock rows_in_one_run(TableBlock lines) {
   const auto has_cells = [](const PieceLine& line) { return line.size() > 1; };
+  tagRECT rows;
+  for (const PieceLine& line : lines) {
+    if (has_cells(line)) rows |= bounds_of(line);
+  }
+  std::erase_if(lines, [&](const PieceLine& line) { return bounds_of(line).h_overlap(rows) <= 0; });
   const auto first = std::ranges::find_if(lines, has_cells);
   const auto last = std::find_if(lines.rbegin(), lines.rend(), has_cells).base();
   return first < last && std::all_of(first, last, has_cells) ? TableBlock(first, last) : TableBlock();
@@ -161,7 +172,6 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
   std::vector<TableBlock> runs;
   TableBlock between;
   int across = 0;
-  std::size_t last_row = 0;
   for (std::size_t i = 0; i < stack.size(); ++i) {
     const PieceLine& line = stack[i];
     if (!is_row(line, gutters)) {
@@ -181,15 +191,10 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       runs.back().insert(runs.back().end(), between.begin(), between.end());
     }
     runs.back().push_back(line);
-    last_row = i;
     between.clear();
     across = 0;
   }
   // The last row's cells may wrap as well.
-  if (!runs.empty() && stands_beside_wrap(stack, last_row)) {
-    runs.back().push_back(between.front());
-    between.erase(between.begin());
-  }
   for (const PieceLine& line : between) {
     if (runs.empty() || column_of(*line.front(), gutters) == 0 || crosses_gutter(*line.front(), gutters)) break;
     const TableBlock pair{runs.back().back(), line};
@@ -206,6 +211,7 @@ void take_out(const TableBlock& table, Pieces& pieces) {
 
 struct Surroundings {
   std::span<const RLINE> rules;
+  const JudgedColumns& judged;
   Pieces prose;
 };
 
@@ -224,8 +230,17 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
       whole.insert(whole.end(), lists[section].begin(), lists[section].end());
     const std::vector<int> gutters = find_gutters(whole);
     const auto first = std::ranges::find_if(lists[i], [&](const PieceLine& line) { return is_row(line, gutters); });
-    if (first != lists[i].end() && is_table(whole, gutters, page.rules)) tables.emplace_back(first, lists[i].end());
+    if (first != lists[i].end() && is_table(whole, gutters, page.rules, page.judged))
+      tables.emplace_back(first, lists[i].end());
   }
+}
+
+// Between columns that are surely read one after the other.
+std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
+  std::vector<int> folds;
+  std::ranges::copy_if(gutters, std::back_inserter(folds),
+                       [&](int gutter) { return judged.odds_of_rows(bounds_of(stack), gutter) < -sure_columns; });
+  return folds;
 }
 
 // Each part of a stack that is cut is judged anew, by its own gutters.
@@ -243,6 +258,8 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
   if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt)
     return collect_above_and_below(*cut);
+  if (const std::vector<int> folds = judged_folds(stack, gutters, page.judged); !folds.empty())
+    return collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
   if (const std::optional<int> cut = edge_of_labelled_box(stack, gutters)) return collect_from_both_sides(*cut);
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
@@ -250,7 +267,7 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
     for (const TableBlock& run : runs) collect_tables(run, page, tables);
   } else if (const std::vector<int> folds = folds_of(stack); !folds.empty()) {
     collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
-  } else if (is_table(stack, gutters, page.rules)) {
+  } else if (is_table(stack, gutters, page.rules, page.judged)) {
     if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
       return collect_from_both_sides(*cut);
     if (const std::optional<std::size_t> cut = line_around_prose(stack, page.prose))
@@ -264,13 +281,14 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
 
 }  // namespace
 
-std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const RLINE> rules) {
-  Surroundings page{rules, {}};
+std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const RLINE> rules,
+                                          const JudgedColumns& judged) {
+  Surroundings page{rules, judged, {}};
   std::ranges::copy_if(pieces, std::back_inserter(page.prose), &TextPiece::prose);
   std::vector<TableBlock> tables;
   Pieces free_pieces = pieces;
   for (TableBlock& block : find_framed_blocks(pieces, rules)) {
-    if (!is_table(block, find_gutters(block), rules)) continue;
+    if (!is_table(block, find_gutters(block), rules, judged)) continue;
     take_out(block, free_pieces);
     tables.push_back(std::move(block));
   }
@@ -278,9 +296,9 @@ std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const 
     const std::size_t found = tables.size();
     Pieces all = stack.pieces;
     all.insert(all.end(), stack.loose.begin(), stack.loose.end());
-    collect_tables(lines_of(std::move(all)), page, tables);
+    collect_tables(table_lines_of(std::move(all)), page, tables);
     // A list that is set at heights of its own would cost the table beside it its rows.
-    if (tables.size() == found && !stack.loose.empty()) collect_tables(lines_of(stack.pieces), page, tables);
+    if (tables.size() == found && !stack.loose.empty()) collect_tables(table_lines_of(stack.pieces), page, tables);
   }
   for (const TableBlock& table : tables) take_out(table, free_pieces);
   for (TableBlock& table : tables) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "host/page/tables/cells/text_grid.h"
+#include "host/page/tables/columns/column_judge.h"
 
 namespace zelk {
 
@@ -11,7 +12,8 @@ namespace zelk {
 using TableBlock = std::vector<PieceLine>;
 
 // Paragraphs side by side, a list that goes on in a further column and a code listing line up too, and are left out.
-std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const RLINE> rules);
+std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const RLINE> rules,
+                                          const JudgedColumns& judged = {});
 
 tagRECT bounds_of(const TableBlock& block);
 

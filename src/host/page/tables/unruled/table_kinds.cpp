@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 #include "host/page/tables/cells/row_breaks.h"
 #include "host/page/tables/unruled/block_columns.h"
@@ -14,6 +15,9 @@
 namespace zelk {
 namespace {
 
+// In log odds: of the gutters of a table together, and against each.
+DOUBLE_THRESHOLD sure_rows{"sure_rows", 2};
+DOUBLE_THRESHOLD most_doubt_of_rows{"most_doubt_of_rows", 1};
 constexpr int min_rows_of_two_texts = 5;   // unless the first column holds labels
 constexpr double min_aligned_share = 0.5;  // of the lines
 constexpr double min_wrapped_share = 0.3;  // likewise, where descriptions or long values go on below their rows
@@ -115,8 +119,8 @@ bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, b
   if (std::ranges::count_if(block, is_code) >= min_code_share * block.size()) return true;
   if (2 * std::ranges::count_if(block, is_contents_entry) >= std::ssize(block)) return true;
   if (ruled) return false;
-  const bool has_line_numbers =
-      columns[0].counts_up() && std::ranges::count_if(columns, &BlockColumn::holds_figures) == 1;
+  // Beside numbered names stands something else as well.
+  const bool has_line_numbers = columns.size() == 2 && columns[0].counts_up() && !columns[1].holds_figures();
   return has_line_numbers || std::ranges::all_of(columns, &BlockColumn::holds_index_entries);
 }
 
@@ -223,6 +227,17 @@ bool has_labels_over_values(const TableBlock& block, std::size_t columns) {
          2 * std::ranges::count_if(block[1], is_figure) >= std::ssize(block[1]);
 }
 
+// All columns of a table are read alike, so the judge may doubt one of them if it is sure of the others.
+bool are_judged_rows(const TableBlock& block, std::span<const int> gutters, const JudgedColumns& judged) {
+  double odds = 0;
+  for (const int gutter : gutters) {
+    const double odds_of_one = judged.odds_of_rows(bounds_of(block), gutter);
+    if (odds_of_one < -most_doubt_of_rows) return false;
+    odds += odds_of_one;
+  }
+  return odds > sure_rows;
+}
+
 }  // namespace
 
 bool is_row(const PieceLine& line, std::span<const int> gutters) {
@@ -231,7 +246,8 @@ bool is_row(const PieceLine& line, std::span<const int> gutters) {
   return column_of(*line.front(), gutters) < column_of(*line.back(), gutters) && strays <= 1;
 }
 
-bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<const RLINE> rules) {
+bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<const RLINE> rules,
+              const JudgedColumns& judged) {
   const auto rows = std::ranges::count_if(block, [&](const PieceLine& line) { return is_row(line, gutters); });
   const std::vector<BlockColumn> columns = columns_of(block, gutters);
   const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
@@ -245,15 +261,13 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const bool may_wrap = columns.back().holds_prices() || has_bold_labels(columns);
   const double min_share = may_wrap ? min_wrapped_share : min_aligned_share;
   const bool two_columns = columns.size() == 2;
-  std::size_t entries = block.size();
-  for (std::size_t i = 0; i < block.size(); ++i) entries -= stands_beside_wrap(block, i) ? 2 : 0;
-  if (rows < min_table_rows - !two_columns || (!ruled && rows < min_share * entries)) return false;
+  if (rows < min_table_rows - !two_columns || (!ruled && rows < min_share * block.size())) return false;
   // A running head and a widely spaced formula a few lines below it are no two rows.
   const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
   if (rows < min_table_rows && std::ranges::any_of(block, runs_across)) return false;
 
   if (is_listing(block, columns, ruled) || are_scales(columns)) return false;
-  return std::ranges::any_of(columns, &BlockColumn::holds_figures) ||
+  return std::ranges::any_of(columns, &BlockColumn::holds_figures) || are_judged_rows(block, gutters, judged) ||
          is_table_of_texts(block, gutters, columns, rows, ruled);
 }
 
