@@ -303,6 +303,16 @@ double excess_over_next_but_one(const PairView& pair) {
   return others.count() > 0 ? difference_of_columns(pair) - others.mean() : unknown;
 }
 
+double offset_at_foot(Lines left, Lines right) { return std::abs(left.back().baseline - right.back().baseline); }
+
+// Lists beside each other seldom end level, and three of them still less.
+double greatest_offset_at_foot(const PairView& pair) {
+  double greatest = offset_at_foot(pair.left.lines, pair.right.lines);
+  if (pair.before) greatest = std::max(greatest, offset_at_foot(pair.before->left, pair.right.lines));
+  if (pair.after) greatest = std::max(greatest, offset_at_foot(pair.left.lines, pair.after->right));
+  return greatest / pair.size();
+}
+
 struct ColumnMeasure {
   const char* name;
   double (*of)(const Column& column);
@@ -336,6 +346,7 @@ constexpr PairMeasure pair_measures[] = {
      [](const PairView& pair) {
        return std::abs(pair.left.lines.back().baseline - pair.right.lines.back().baseline) / pair.size();
      }},
+    {"greatest offset at the foot", greatest_offset_at_foot},
     {"level entries", share_of_level_entries},
     {"least width", [](const PairView& pair) { return std::min(pair.left.width(), pair.right.width()); }},
     {"ratio of widths", [](const PairView& pair) { return std::log(pair.left.width() / pair.right.width()); }},
