@@ -26,8 +26,9 @@ struct Template {
   std::vector<Entries::Maker> lines;  // of an entry
   bool has_texts = false;
   int entries = 1;
-  float lead = 0;   // between its lines, in ems like the next
-  float space = 0;  // between entries
+  float lead = 0;           // between its lines, in ems like the next
+  float space = 0;          // between entries
+  float opening_space = 0;  // below the first line of an entry, as over a signature
   int heading_words = 0;
   TextStyle heading_style;
   bool begins_bold = false;
@@ -57,22 +58,45 @@ void add_figures(Template& made, const Entries& entries, Random& random) {
   made.has_leaders = made.figures == Figures::at_edge && random.chance(0.3F);
 }
 
+void add_line(Template& made, EntrySort sort, const Entries& entries, Random& random) {
+  made.has_texts |= is_text(sort);
+  made.lines.push_back(entries.column(sort, random));
+}
+
+// A card or an address, a verse, a question with its answer, or any lines.
+void add_block_lines(Template& made, const Entries& entries, Random& random) {
+  constexpr EntrySort openings[] = {EntrySort::question, EntrySort::phrase, EntrySort::name, EntrySort::date};
+  const int count = random.between(2, 6);
+  const float share = random.uniform();
+  if (share < 0.12F) {
+    add_line(made, EntrySort::clause, entries, random);
+    made.lines.assign(count, made.lines[0]);
+  } else if (share < 0.3F) {
+    add_line(made, random.pick(openings), entries, random);
+    add_line(made, random.chance(0.5F) ? EntrySort::sentence : EntrySort::sentences, entries, random);
+  } else {
+    const bool is_card = random.chance(0.6F);
+    while (std::ssize(made.lines) < count)
+      add_line(made, is_card ? random.pick(card_lines) : any_sort(random), entries, random);
+  }
+}
+
 Template random_template(const Entries& entries, Random& random) {
   constexpr float leads[] = {0, 0, 0.1F, 0.3F, 0.5F};
   constexpr float spaces[] = {0, 0.4F, 1};
   constexpr std::u16string_view marks[] = {u"", u"", u"", u"", u"• ", u"– "};
   Template made;
-  const bool is_list = random.chance(0.5F);
-  const bool is_card = random.chance(0.5F);
-  for (int count = is_list ? 1 : random.between(2, 6); count > 0; --count) {
-    const EntrySort sort = is_list ? random.pick(list_sorts) : is_card ? random.pick(card_lines) : any_sort(random);
-    made.has_texts |= is_text(sort);
-    made.lines.push_back(entries.column(sort, random));
+  const bool is_list = random.chance(0.45F);
+  if (is_list) {
+    add_line(made, random.pick(list_sorts), entries, random);
+  } else {
+    add_block_lines(made, entries, random);
   }
   constexpr int repeats[] = {1, 1, 1, 2, 3};
   made.entries = !is_list ? random.pick(repeats) : made.has_texts ? random.between(2, 6) : random.between(3, 14);
   made.lead = random.pick(leads);
   made.space = is_list ? 0 : random.pick(spaces);
+  made.opening_space = is_list || random.chance(0.75F) ? 0 : random.uniform(0.3F, 2);
   made.heading_words = random.chance(0.5F) ? random.between(1, made.has_texts ? 6 : 3) : 0;
   made.heading_style = {.bold = random.chance(0.7F), .scale = random.chance(0.5F) ? 1 : random.uniform(1, 1.8F)};
   made.begins_bold = !is_list && random.chance(0.25F);
@@ -123,7 +147,7 @@ float set_block(Sheet& sheet, const Template& made, const std::u16string& headin
       const bool bold = line == 0 && made.begins_bold;
       y = line == 0 ? set_entry(sheet, made, text, x, y, width, bold, random)
                     : sheet.set(text, x, y, width, Alignment::left, {.justified = made.justified});
-      y += made.lead * em;
+      y += (line == 0 ? made.lead + made.opening_space : made.lead) * em;
     }
     y += made.space * em;
   }

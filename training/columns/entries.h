@@ -37,7 +37,7 @@ inline constexpr int entry_sorts = static_cast<int>(EntrySort::question) + 1;
 
 inline EntrySort any_sort(Random& random) { return static_cast<EntrySort>(random.below(entry_sorts)); }
 // Long enough to run over several lines.
-constexpr bool is_text(EntrySort sort) { return sort >= EntrySort::phrase; }
+constexpr bool is_text(EntrySort sort) { return sort >= EntrySort::clause; }
 
 class Entries {
  public:

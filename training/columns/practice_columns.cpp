@@ -56,7 +56,7 @@ ColumnsPage PracticeColumns::page(std::uint64_t seed) const {
   for (int count = 2; count > 0; --count) {
     sheet.begin_part();
     const float kind = random.uniform();
-    const auto draw = kind < 0.5F ? draw_table : kind < 0.8F ? draw_blocks : draw_folded;
+    const auto draw = kind < 0.45F ? draw_table : kind < 0.8F ? draw_blocks : draw_folded;
     page.parts.push_back(draw(sheet, area, entries_, random));
     skip();
     if (count > 1 || random.chance(0.5F)) set_prose(random.between(1, 2));

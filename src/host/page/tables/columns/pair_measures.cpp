@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <limits>
 #include <optional>
 #include <set>
@@ -303,14 +304,20 @@ double excess_over_next_but_one(const PairView& pair) {
   return others.count() > 0 ? difference_of_columns(pair) - others.mean() : unknown;
 }
 
-double offset_at_foot(Lines left, Lines right) { return std::abs(left.back().baseline - right.back().baseline); }
+// A column may go on far below the others, where the next table has a column at the same place.
+int foot_of(Lines column, const tagRECT& white) {
+  const auto is_below = [&](const TextPiece& line) { return line.box.top > white.bottom; };
+  const auto end = std::ranges::find_if(column, is_below);
+  return end == column.begin() ? white.bottom : std::prev(end)->baseline;
+}
 
 // Lists beside each other seldom end level, and three of them still less.
 double greatest_offset_at_foot(const PairView& pair) {
-  double greatest = offset_at_foot(pair.left.lines, pair.right.lines);
-  if (pair.before) greatest = std::max(greatest, offset_at_foot(pair.before->left, pair.right.lines));
-  if (pair.after) greatest = std::max(greatest, offset_at_foot(pair.left.lines, pair.after->right));
-  return greatest / pair.size();
+  std::vector<int> feet{pair.left.lines.back().baseline, pair.right.lines.back().baseline};
+  if (pair.before) feet.push_back(foot_of(pair.before->left, pair.white));
+  if (pair.after) feet.push_back(foot_of(pair.after->right, pair.white));
+  const auto [highest, lowest] = std::ranges::minmax(feet);
+  return (lowest - highest) / pair.size();
 }
 
 struct ColumnMeasure {
