@@ -817,6 +817,16 @@ TEST(NongriddedTables, ValuesOnLinesAndUnderLabelsGoWithTheirLabels) {
   EXPECT_EQ(references.found(), "{Policy|Contact|Date/HH 7730|Ms Yates|8.1.24}");
 }
 
+TEST(NongriddedTables, BelowATableAnotherMayStandWithinOneOfItsColumns) {
+  ColumnPage report;
+  report.zone(0, 0, {u"Oak table with two drawers", u"Lamp with a long green cord", u"Steps of steel with a rail"});
+  report.zone(45, 0, {u"212.40", u"57.90", u"44.60"});
+  report.zone(0, 4, {u"Buyer", u"Town", u"Phone"}).zone(10, 4, {u"Ian Moss", u"Ely", u"4471"});
+  EXPECT_EQ(report.found(),
+            "{Oak table with two drawers|212.40/Lamp with a long green cord|57.90/Steps of steel with a rail|44.60}"
+            "{Buyer|Ian Moss/Town|Ely/Phone|4471}");
+}
+
 TEST(NongriddedTables, AddressesSideBySideAreNoRowsOfTheItemsBelow) {
   ColumnPage bill;
   bill.zone(0, 0, {u"Nora Blake Ltd", u"2 Weavers Yard", u"Stroud GL5 1AA", u"Logo design", u"Cards", u"Website"})
