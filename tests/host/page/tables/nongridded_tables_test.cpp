@@ -248,6 +248,17 @@ TEST(NongriddedTables, APriceListInTwoColumnsIsTwoTables) {
   EXPECT_EQ(uneven.found(), "{tea|12/ale|13/milk|14}{oat porridge|15/elderberry wine|16/figs|17}");
 }
 
+TEST(NongriddedTables, CodesAndUnitsBeginNoListsOfOneMake) {
+  ColumnPage prices;
+  prices.zone(0, 0, {u"B-247", u"X-7201", u"K-9882", u"A-1150", u"K-7427"});
+  prices.zone(10, 0, {u"Kettle", u"Rope 8 mm", u"Wood glue", u"Chisel", u"Bolt M8"});
+  prices.zone(25, 0, {u"each", u"m", u"per 100", u"pair", u"box"});
+  prices.zone(35, 0, {u"19.92", u"2.20", u"44.05", u"64.34", u"21.50"});
+  EXPECT_EQ(prices.found(),
+            "{B-247|Kettle|each|19.92/X-7201|Rope 8 mm|m|2.20/K-9882|Wood glue|per 100|44.05/A-1150|Chisel|pair|64.34/"
+            "K-7427|Bolt M8|box|21.50}");
+}
+
 TEST(NongriddedTables, LargeTypeIsNoRowOfTheTableBelowAndNoFurtherColumn) {
   const auto enlarge = [](ColumnPage& page, int first) {
     for (LETTER& letter : page.page.GetText().subspan(first)) letter.size *= 2;
