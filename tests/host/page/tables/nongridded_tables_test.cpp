@@ -484,6 +484,13 @@ TEST(NongriddedTables, TheRowsOfAGroupAreNoFurtherLinesOfItsFirst) {
             "{York|Ann Hale|Clerk for exports/|Ian Moss|Driver/|Eve Lind|Head of the works/Ely|Tom Hill|Cook}");
 }
 
+TEST(NongriddedTables, TheLastRowKeepsItsFurtherLines) {
+  ColumnPage posts;
+  posts.zone(0, 0, {u"2021", u"", u"2016", u"", u"2011"});
+  posts.zone(10, 0, {u"Buyer of paints and oils", u"Ely", u"Driver", u"Hull", u"Cook", u"Mill at York"});
+  EXPECT_EQ(posts.found(), "{2021|Buyer of paints and oils Ely/2016|Driver/|Hull/2011|Cook/|Mill at York}");
+}
+
 TEST(NongriddedTables, TheNumberOfAnInvoiceStaysWithItsDateBesideTheAddress) {
   ColumnPage invoice;
   invoice.zone(0, 0, {u"Invoice", u"", u"Mr Tom Hill", u"14 Mill Lane", u"York YO1 7HU"});
