@@ -248,6 +248,17 @@ TEST(NongriddedTables, APriceListInTwoColumnsIsTwoTables) {
   EXPECT_EQ(uneven.found(), "{tea|12/ale|13/milk|14}{oat porridge|15/elderberry wine|16/figs|17}");
 }
 
+TEST(NongriddedTables, CodesAndUnitsBeginNoListsOfOneMake) {
+  ColumnPage prices;
+  prices.zone(0, 0, {u"B-247", u"X-7201", u"K-9882", u"A-1150", u"K-7427"});
+  prices.zone(10, 0, {u"Kettle", u"Rope 8 mm", u"Wood glue", u"Chisel", u"Bolt M8"});
+  prices.zone(25, 0, {u"each", u"m", u"per 100", u"pair", u"box"});
+  prices.zone(35, 0, {u"19.92", u"2.20", u"44.05", u"64.34", u"21.50"});
+  EXPECT_EQ(prices.found(),
+            "{B-247|Kettle|each|19.92/X-7201|Rope 8 mm|m|2.20/K-9882|Wood glue|per 100|44.05/A-1150|Chisel|pair|64.34/"
+            "K-7427|Bolt M8|box|21.50}");
+}
+
 TEST(NongriddedTables, LargeTypeIsNoRowOfTheTableBelowAndNoFurtherColumn) {
   const auto enlarge = [](ColumnPage& page, int first) {
     for (LETTER& letter : page.page.GetText().subspan(first)) letter.size *= 2;
@@ -471,6 +482,13 @@ TEST(NongriddedTables, TheRowsOfAGroupAreNoFurtherLinesOfItsFirst) {
   staff.zone(25, 0, {u"Clerk for exports", u"Driver", u"Head of the works", u"Cook"});
   EXPECT_EQ(staff.found(),
             "{York|Ann Hale|Clerk for exports/|Ian Moss|Driver/|Eve Lind|Head of the works/Ely|Tom Hill|Cook}");
+}
+
+TEST(NongriddedTables, TheLastRowKeepsItsFurtherLines) {
+  ColumnPage posts;
+  posts.zone(0, 0, {u"2021", u"", u"2016", u"", u"2011"});
+  posts.zone(10, 0, {u"Buyer of paints and oils", u"Ely", u"Driver", u"Hull", u"Cook", u"Mill at York"});
+  EXPECT_EQ(posts.found(), "{2021|Buyer of paints and oils Ely/2016|Driver/|Hull/2011|Cook/|Mill at York}");
 }
 
 TEST(NongriddedTables, TheNumberOfAnInvoiceStaysWithItsDateBesideTheAddress) {
@@ -815,6 +833,16 @@ TEST(NongriddedTables, ValuesOnLinesAndUnderLabelsGoWithTheirLabels) {
       .zone(14, 0, {u"Contact", u"Ms Yates"})
       .zone(28, 0, {u"Date", u"8.1.24"});
   EXPECT_EQ(references.found(), "{Policy|Contact|Date/HH 7730|Ms Yates|8.1.24}");
+}
+
+TEST(NongriddedTables, BelowATableAnotherMayStandWithinOneOfItsColumns) {
+  ColumnPage report;
+  report.zone(0, 0, {u"Oak table with two drawers", u"Lamp with a long green cord", u"Steps of steel with a rail"});
+  report.zone(45, 0, {u"212.40", u"57.90", u"44.60"});
+  report.zone(0, 4, {u"Buyer", u"Town", u"Phone"}).zone(10, 4, {u"Ian Moss", u"Ely", u"4471"});
+  EXPECT_EQ(report.found(),
+            "{Oak table with two drawers|212.40/Lamp with a long green cord|57.90/Steps of steel with a rail|44.60}"
+            "{Buyer|Ian Moss/Town|Ely/Phone|4471}");
 }
 
 TEST(NongriddedTables, AddressesSideBySideAreNoRowsOfTheItemsBelow) {

@@ -17,7 +17,7 @@ namespace {
 
 constexpr double max_crossing_share = 0.25;
 
-// Its lines are closer to each other than to those around them.
+// Two lines of one entry are closer to each other than to those around them.
 bool stand_clear(const TextPiece& top, const TextPiece& bottom, std::span<const PieceLine> lines) {
   constexpr double min_white_around = 1.15;
   const double least = min_white_around * (bottom.baseline - top.baseline);

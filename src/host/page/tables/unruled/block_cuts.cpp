@@ -86,7 +86,8 @@ bool are_lists_of_one_make(std::span<const BlockColumn> list, std::span<const Bl
   const int pitch = twin[0].left() - list[0].left();
   bool stand_alike = true;
   for (std::size_t i = 0; i < list.size(); ++i) {
-    const bool hold_facts = list[i].holds_facts() || twin[i].holds_facts();
+    // What the facts are about is all of one kind.
+    const bool hold_facts = i > 0 && (list[i].holds_facts() || twin[i].holds_facts());
     if (!hold_facts && list[i].holds_figures() != twin[i].holds_figures()) return false;
     if (!is_about(twin[i].left() - list[i].left(), pitch)) return false;
     stand_alike &= stands_like(twin[i], list[i], pitch);

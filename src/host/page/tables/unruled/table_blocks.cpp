@@ -194,13 +194,21 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
     between.clear();
     across = 0;
   }
-  // The last row's cells may wrap as well.
-  for (const PieceLine& line : between) {
-    if (runs.empty() || column_of(*line.front(), gutters) == 0 || crosses_gutter(*line.front(), gutters)) break;
+  if (runs.empty()) return runs;
+  // The last row's cells may wrap as well, or hold several short lines.
+  const auto ends_table = [&](const PieceLine& line) {
+    constexpr double widest_wrap = 2.3;  // in sizes
+    const TextPiece& first = *line.front();
     const TableBlock pair{runs.back().back(), line};
-    if (!find_row_breaks(pair, gutters, {}).empty()) break;
-    runs.back().push_back(line);
-  }
+    if (column_of(first, gutters) == 0 || crosses_gutter(first, gutters)) return true;
+    const bool is_close = first.baseline - pair.front().front()->baseline < widest_wrap * first.size;
+    return (!is_close || has_figure(line)) && !find_row_breaks(pair, gutters, {}).empty();
+  };
+  auto rest = between.begin();
+  for (; rest != between.end() && !ends_table(*rest); ++rest) runs.back().push_back(*rest);
+  // Further down there may be a table with other columns.
+  if (std::any_of(rest, between.end(), [](const PieceLine& line) { return line.size() > 1; }))
+    runs.emplace_back(rest, between.end());
   return runs;
 }
 
