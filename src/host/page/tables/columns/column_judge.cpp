@@ -48,13 +48,14 @@ JudgedColumns::JudgedColumns(const Pieces& pieces, std::span<const RLINE> rules)
 }
 
 float JudgedColumns::odds_of_rows(const tagRECT& lines, int gutter) const {
+  constexpr double min_share_of_rows = 0.15;
   float odds = 0;
   int longest = 0;
   for (const Verdict& verdict : verdicts_) {
     const int length = verdict.white.v_overlap(lines);
     if (verdict.white.left > gutter || verdict.white.right < gutter || length <= longest) continue;
     // The headlines of a newspaper may stand level above articles that lend the white its length.
-    if (verdict.odds_of_rows > 0 && 2 * length < verdict.white.height()) continue;
+    if (verdict.odds_of_rows > 0 && length < min_share_of_rows * verdict.white.height()) continue;
     longest = length;
     odds = verdict.odds_of_rows;
   }
