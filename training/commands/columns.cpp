@@ -45,7 +45,7 @@ const Command column_samples("column-samples", about_samples, [](CLI::App& app) 
 struct ColumnJudgeOptions {
   std::string folder = "data";
   std::vector<std::string> samples;
-  BoostingPlan plan{.rounds = 500, .leaves = 12, .learning_rate = 0.06F, .smallest_leaf = 3, .caution = 2};
+  BoostingPlan plan{.rounds = 900, .leaves = 12, .learning_rate = 0.06F, .smallest_leaf = 3, .caution = 2};
   bool test = false;
 };
 
