@@ -1,5 +1,7 @@
 #include "host/page/tables/columns/column_judge.h"
 
+#include <algorithm>
+
 #include "host/base/checksum_trailer.h"
 #include "host/language/utf8.h"
 #include "host/page/tables/columns/column_pairs.h"
@@ -14,6 +16,20 @@ void log_verdict(const ColumnPair& pair, float odds) {
   log_message(LogLevel::correction, "\"%s\" beside \"%s\" at %d,%d,%d,%d: log odds of rows %.1f",
               to_utf8(pair.left.front().text).c_str(), to_utf8(pair.right.front().text).c_str(), white.left, white.top,
               white.right, white.bottom, odds);
+}
+
+// Between the nearest pieces on either side.
+tagRECT white_around(int gutter, std::span<const PieceLine> lines) {
+  tagRECT all;
+  for (const PieceLine& line : lines) all |= bounds_of(line);
+  tagRECT white = all;
+  for (const PieceLine& line : lines) {
+    for (const TextPiece* piece : line) {
+      if (piece->box.right <= gutter) white.left = std::max(white.left, piece->box.right);
+      if (piece->box.left >= gutter) white.right = std::min(white.right, piece->box.left);
+    }
+  }
+  return white;
 }
 
 }  // namespace
@@ -47,15 +63,20 @@ JudgedColumns::JudgedColumns(const Pieces& pieces, std::span<const RLINE> rules)
   }
 }
 
-float JudgedColumns::odds_of_rows(const tagRECT& lines, int gutter) const {
-  constexpr double min_share_of_rows = 0.15;
+float JudgedColumns::odds_of_rows(std::span<const PieceLine> lines, int gutter) const {
+  const tagRECT white = white_around(gutter, lines);
+  // Rows above the lines in question say nothing of them, nor do headlines that stand level above two articles.
+  const auto speaks_of_lines = [&](const tagRECT& judged, int length) {
+    constexpr double min_share_of_lines = 0.5;
+    constexpr double min_share_of_rows = 0.15;
+    return length >= min_share_of_lines * white.height() && length >= min_share_of_rows * judged.height();
+  };
   float odds = 0;
   int longest = 0;
   for (const Verdict& verdict : verdicts_) {
-    const int length = verdict.white.v_overlap(lines);
-    if (verdict.white.left > gutter || verdict.white.right < gutter || length <= longest) continue;
-    // The headlines of a newspaper may stand level above articles that lend the white its length.
-    if (verdict.odds_of_rows > 0 && length < min_share_of_rows * verdict.white.height()) continue;
+    const int length = verdict.white.v_overlap(white);
+    if (verdict.white.h_overlap(white) <= 0 || length <= longest) continue;
+    if (verdict.odds_of_rows > 0 && !speaks_of_lines(verdict.white, length)) continue;
     longest = length;
     odds = verdict.odds_of_rows;
   }

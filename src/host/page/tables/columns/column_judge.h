@@ -11,7 +11,7 @@
 
 #include "host/base/data_file.h"
 #include "host/base/decision_trees.h"
-#include "host/page/tables/unruled/text_pieces.h"
+#include "host/page/tables/cells/text_grid.h"
 
 namespace zelk {
 
@@ -38,7 +38,7 @@ class JudgedColumns {
   JudgedColumns(const Pieces& pieces, std::span<const RLINE> rules);
 
   // The log odds that these lines are read by rows across the gutter; 0 where nothing is known.
-  float odds_of_rows(const tagRECT& lines, int gutter) const;
+  float odds_of_rows(std::span<const PieceLine> lines, int gutter) const;
 
  private:
   struct Verdict {

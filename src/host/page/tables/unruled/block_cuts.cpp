@@ -20,6 +20,86 @@ constexpr int min_lines_out_of_step = 4;    // that show two columns to be set a
 constexpr double min_section_step = 1.2;    // to the heading, over the usual step between rows
 constexpr double aligned_baselines = 0.12;  // in sizes, up to which the baselines of a row may differ
 
+// Entries and what they lead to: a price, a page, a meaning that is much longer, or a fact, which may be of any kind.
+bool is_list(std::span<const BlockColumn> columns) {
+  const BlockColumn& first = columns.front();
+  return std::ranges::any_of(columns, [&](const BlockColumn& column) {
+    return column.holds_figures() != first.holds_figures() ||
+           (!first.holds_figures() &&
+            (column.mean_length() >= min_length_ratio * first.mean_length() || column.holds_facts()));
+  });
+}
+
+// As far from its list's first column as its twin is. Prices keep their right edges in line.
+bool stands_like(const BlockColumn& twin, const BlockColumn& column, int pitch) {
+  const tagRECT box = bounds_of(column.pieces);
+  const tagRECT twin_box = bounds_of(twin.pieces);
+  const double tolerance = max_list_offset * column.pieces.front()->size;
+  return std::min(std::abs(twin_box.left - box.left - pitch), std::abs(twin_box.right - box.right - pitch)) <=
+         tolerance;
+}
+
+// "Price" over the prices shows a table, unless all lists have the same headings.
+bool has_headings_of_its_own(std::span<const BlockColumn> list, std::span<const BlockColumn> twin) {
+  const auto is_headed = [](const BlockColumn& column) {
+    return column.holds_figures() && !column.holds_facts() &&
+           std::ranges::none_of(column.pieces.front()->text, ChrUIsDigit);
+  };
+  const auto heading = [](const BlockColumn& column) { return column.pieces.front()->text; };
+  return (std::ranges::any_of(list, is_headed) || std::ranges::any_of(twin, is_headed)) &&
+         !std::ranges::equal(list, twin, {}, heading, heading);
+}
+
+// "Starters" may stand between the columns of a bill of fare and be taken for one more.
+TableBlock without_large_headings(const TableBlock& block) {
+  constexpr double max_size_ratio = 1.25;
+  Pieces pieces;
+  for (const PieceLine& line : block) pieces.insert(pieces.end(), line.begin(), line.end());
+  std::vector<int> sizes;
+  for (const TextPiece* piece : pieces) sizes.push_back(piece->size);
+  const int usual_size = median_of(std::move(sizes));
+  std::erase_if(pieces, [&](const TextPiece* piece) { return piece->size > max_size_ratio * usual_size; });
+  return table_lines_of(std::move(pieces));
+}
+
+// Two lines that overlap in height, one wholly to the left of the gutter and one wholly to the right.
+bool are_interleaved(const PieceLine& above, const PieceLine& below, int gutter) {
+  const auto is_left = [&](const TextPiece* piece) { return piece->box.left < gutter; };
+  return below.front()->baseline - above.front()->baseline < above.front()->size &&
+         is_left(above.front()) == is_left(above.back()) && is_left(below.front()) == is_left(below.back()) &&
+         is_left(above.front()) != is_left(below.front());
+}
+
+// The words of two languages are of one kind and length, but those of a pair stand close together.
+bool stand_apart(std::span<const BlockColumn> list, std::span<const BlockColumn> twin) {
+  constexpr double min_ratio = 1.2;
+  const auto is_paired = [](std::span<const BlockColumn> pair) {
+    return pair[0].pieces.size() == pair[1].pieces.size() && !pair[1].holds_figures();
+  };
+  return list.size() == 2 && is_paired(list) && is_paired(twin) &&
+         twin[0].left() - list[1].left() >= min_ratio * (list[1].left() - list[0].left());
+}
+
+bool are_lists_of_one_make(std::span<const BlockColumn> list, std::span<const BlockColumn> twin) {
+  const bool are_lists = is_list(list) && is_list(twin);
+  if (!(are_lists || stand_apart(list, twin)) || has_headings_of_its_own(list, twin)) return false;
+  const int pitch = twin[0].left() - list[0].left();
+  bool stand_alike = true;
+  for (std::size_t i = 0; i < list.size(); ++i) {
+    // What the facts are about is all of one kind.
+    const bool hold_facts = i > 0 && (list[i].holds_facts() || twin[i].holds_facts());
+    if (!hold_facts && list[i].holds_figures() != twin[i].holds_figures()) return false;
+    if (!is_about(twin[i].left() - list[i].left(), pitch)) return false;
+    stand_alike &= stands_like(twin[i], list[i], pitch);
+  }
+  // Two columns of one table may be alike by chance, but hardly as wide or as far apart as well. Item numbers grow
+  // wider.
+  const bool numbered = list[0].counts_up() && twin[0].counts_up();
+  const bool priced = list.front().holds_figures() != list.back().holds_figures();
+  const bool as_wide = is_about(bounds_of(list[0].pieces).width(), bounds_of(twin[0].pieces).width());
+  return stand_alike || (are_lists && priced && (numbered || as_wide));
+}
+
 int median_step(const TableBlock& block) {
   std::vector<int> steps;
   for (std::size_t i = 1; i < block.size(); ++i)
@@ -49,6 +129,43 @@ struct Step {
   double distance;
 };
 
+// What belongs to an entry of two lines may stand half way between them.
+int level_of(const TextPiece& piece, const PieceLine& line) {
+  const auto is_other_half = [&](const TextPiece* other) {
+    return other != &piece && other->box.h_overlap(piece.box) > 0;
+  };
+  const auto other = std::ranges::find_if(line, is_other_half);
+  return other == line.end() ? piece.baseline : (piece.baseline + (*other)->baseline) / 2;
+}
+
+// The pieces from `first` on stand beyond the gutter. An old-style 7 and ditto marks hardly tell where the line is, but
+// what stands beside them does.
+Step least_step(const PieceLine& line, std::size_t first) {
+  Step least{std::numeric_limits<double>::max(), 0};
+  for (const TextPiece* left : std::span(line).first(first)) {
+    for (const TextPiece* right : std::span(line).subspan(first)) {
+      const double drop = (level_of(*right, line) - level_of(*left, line)) / static_cast<double>(right->size);
+      const double distance = static_cast<double>(right->box.centre_x() - left->box.centre_x()) / right->size;
+      if (std::abs(drop) < std::abs(least.drop)) least = {drop, distance};
+    }
+  }
+  return least;
+}
+
+double usual_slope(const std::vector<Step>& steps) {
+  std::vector<double> slopes;
+  for (const Step& step : steps) slopes.push_back(step.drop / std::max(step.distance, 1.0));
+  return median_of(std::move(slopes));
+}
+
+std::ptrdiff_t count_in_step(const std::vector<Step>& steps, double slope) {
+  const auto rest_of = [&](const Step& step) { return step.drop - slope * step.distance; };
+  std::vector<double> rests;
+  std::ranges::transform(steps, std::back_inserter(rests), rest_of);
+  const double usual = median_of(rests);
+  return std::ranges::count_if(rests, [&](double rest) { return std::abs(rest - usual) <= aligned_baselines; });
+}
+
 }  // namespace
 
 TableBlock side_of(const TableBlock& block, int cut, bool left) {
@@ -58,6 +175,25 @@ TableBlock side_of(const TableBlock& block, int cut, bool left) {
                          [&](auto* piece) { return (piece->box.left < cut) == left; });
   }
   return table_lines_of(std::move(pieces));
+}
+
+std::vector<int> folds_of(const TableBlock& block) {
+  TableBlock rows = without_large_headings(block);
+  std::erase_if(rows, [](const PieceLine& line) { return line.size() < 2; });
+  const std::vector<int> gutters = find_gutters(rows);
+  const std::vector<BlockColumn> columns = columns_of(rows, gutters);
+  if (std::ssize(rows) < min_table_rows || mark_order(rows, gutters) == MarkOrder::along_rows) return {};
+  if (std::ranges::any_of(columns, [](const BlockColumn& column) { return column.pieces.empty(); })) return {};
+  for (std::size_t width = 2; 2 * width <= columns.size(); ++width) {
+    if (columns.size() % width != 0) continue;
+    const auto list = [&](std::size_t first) { return std::span(columns).subspan(first, width); };
+    std::vector<int> folds;
+    std::size_t next = width;
+    for (; next < columns.size() && are_lists_of_one_make(list(next - width), list(next)); next += width)
+      folds.push_back(gutters[next - 1]);
+    if (next == columns.size()) return folds;
+  }
+  return {};
 }
 
 std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> folds) {
@@ -79,6 +215,25 @@ std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> f
     first = next;
   }
   return lists;
+}
+
+// Where the page leans a little, the prices drop further below the items than below the sums, which stand closer.
+std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters) {
+  for (const int gutter : gutters) {
+    std::vector<Step> steps;
+    int interleaved = 0;
+    for (std::size_t i = 0; i < block.size(); ++i) {
+      const PieceLine& line = block[i];
+      const auto right = std::ranges::find_if(line, [&](const TextPiece* piece) { return piece->box.left > gutter; });
+      if (i > 0) interleaved += are_interleaved(block[i - 1], line, gutter);
+      if (right != line.begin() && right != line.end()) steps.push_back(least_step(line, right - line.begin()));
+    }
+    const int meetings = static_cast<int>(steps.size()) + interleaved;
+    if (steps.empty() || meetings < min_lines_out_of_step) continue;
+    const std::ptrdiff_t in_step = std::max(count_in_step(steps, 0), count_in_step(steps, usual_slope(steps)));
+    if (2 * in_step <= meetings) return gutter;
+  }
+  return {};
 }
 
 std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const int> gutters) {

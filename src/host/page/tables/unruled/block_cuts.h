@@ -12,9 +12,16 @@ namespace zelk {
 // What begins to the left of the cut, or else to its right.
 TableBlock side_of(const TableBlock& block, int cut, bool left);
 
+// Where a price list, an index, a glossary or a list of facts goes on in further columns of the same make.
+std::vector<int> folds_of(const TableBlock& block);
+
 // The lists between the folds, one after the other. Those above a heading over all of them, or above level headings
 // over each, come first.
 std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> folds);
+
+// A table often stands beside the text of another column, whose lines meet its rows only by chance: now a little above
+// them, now below. The rows of one table all keep the same step. Answers the gutter between two such columns.
+std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters);
 
 // A heading of the article may stand on a line with one of the labels in the box beside it.
 std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const int> gutters);

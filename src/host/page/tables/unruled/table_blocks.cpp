@@ -26,6 +26,7 @@ namespace {
 
 // In log odds.
 DOUBLE_THRESHOLD sure_columns{"sure_columns", 2};
+DOUBLE_THRESHOLD sure_fold{"sure_fold", 1};
 DOUBLE_THRESHOLD sure_edge_of_table{"sure_edge_of_table", 4};
 
 constexpr double widest_row_step = 7;      // in sizes, from baseline to baseline
@@ -247,15 +248,15 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
 
 // Where columns are surely read one after the other. A single column beside a table more likely belongs to it than a
 // text does beside another, and two tables side by side are more likely two lists.
-std::vector<int> folds_of(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
+std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
   if (mark_order(stack, gutters) == MarkOrder::along_rows) return {};
-  const auto odds_at = [&](std::size_t i) { return judged.odds_of_rows(bounds_of(stack), gutters[i]); };
+  const auto odds_at = [&](std::size_t i) { return judged.odds_of_rows(stack, gutters[i]); };
   std::vector<int> folds;
   for (std::size_t i = 0; i < gutters.size(); ++i) {
     const bool table_before = i > 0 && odds_at(i - 1) > sure_columns;
     const bool table_behind = i + 1 < gutters.size() && odds_at(i + 1) > sure_columns;
     double limit = sure_columns;
-    if (table_before || table_behind) limit = table_before && table_behind ? 0 : sure_edge_of_table;
+    if (table_before || table_behind) limit = table_before && table_behind ? sure_fold : sure_edge_of_table;
     if (odds_at(i) < -limit) folds.push_back(gutters[i]);
   }
   return folds;
@@ -276,12 +277,15 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
   if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt)
     return collect_above_and_below(*cut);
-  if (const std::vector<int> folds = folds_of(stack, gutters, page.judged); !folds.empty())
+  if (const std::vector<int> folds = judged_folds(stack, gutters, page.judged); !folds.empty())
     return collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
+  if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
   if (const std::optional<int> cut = edge_of_labelled_box(stack, gutters)) return collect_from_both_sides(*cut);
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
     for (const TableBlock& run : runs) collect_tables(run, page, tables);
+  } else if (const std::vector<int> folds = folds_of(stack); !folds.empty()) {
+    collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   } else if (is_table(stack, gutters, page.rules, page.judged)) {
     if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
       return collect_from_both_sides(*cut);

@@ -15,7 +15,7 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD sure_rows{"sure_rows", 2};  // in log odds, of all gutters together
+DOUBLE_THRESHOLD sure_rows{"sure_rows", 0};  // in log odds, of all gutters together
 
 constexpr int min_rows_of_two_texts = 5;   // unless the first column holds labels
 constexpr double min_aligned_share = 0.5;  // of the lines
@@ -47,6 +47,50 @@ bool has_parted_comments(std::span<const BlockColumn> columns) {
 bool is_contents_entry(const PieceLine& line) {
   const TextPiece& last = *line.back();
   return last.ends_behind_leader || last.text.find(u".....") < last.text.find_last_not_of(u'.');
+}
+
+bool has_even_pitch(std::span<const BlockColumn> columns) {
+  for (std::size_t i = 2; i < columns.size(); ++i) {
+    if (!is_about(columns[i].left() - columns[i - 1].left(), columns[1].left() - columns[0].left())) return false;
+  }
+  return true;
+}
+
+// A sentence that goes on from one entry of the first column to the next is text beside a list.
+bool has_text_beside_list(const TableBlock& block, std::span<const int> gutters) {
+  int run_on = 0;
+  for (std::size_t i = 1; i < block.size(); ++i) {
+    const TextPiece& above = *block[i - 1].back();
+    const TextPiece& entry = *block[i].back();
+    run_on += column_of(*block[i].front(), gutters) == 0 && column_of(entry, gutters) > 0 &&
+              column_of(above, gutters) == column_of(entry, gutters) && above.word_count() >= min_words_run_on &&
+              !ChrUIsLower(above.text.front()) && ChrUIsLower(entry.text.front());
+  }
+  return run_on >= min_entries_run_on;
+}
+
+// Two entries of a catalogue may begin like a table: their names are bold and stand level. But both hold sentences.
+bool has_bold_heading(const TableBlock& block, std::span<const BlockColumn> columns) {
+  constexpr int min_words = 5;
+  const auto has_full_stop = [](const TextPiece* piece) {
+    return piece->word_count() >= min_words &&
+           (piece->text.ends_with(u'.') || piece->text.find(u". ") != piece->text.npos);
+  };
+  return std::ranges::all_of(block[0], &TextPiece::bold) && std::ranges::none_of(block[1], &TextPiece::bold) &&
+         !std::ranges::all_of(columns, [&](const BlockColumn& column) { return column.share(has_full_stop) > 0; });
+}
+
+// The lines of two poems, the lists under "What went well" and "What did not" on a slide, or the columns of a
+// dictionary are phrases of about the same length, but for the last words of those that wrap.
+bool are_lists_of_phrases(std::span<const BlockColumn> columns) {
+  constexpr double max_length_ratio = 1.5;
+  constexpr int min_words = 3;
+  constexpr double min_share = 0.6;
+  const auto is_phrase = [](const TextPiece* piece) { return piece->word_count() >= min_words; };
+  const double first = columns.front().mean_length();
+  const double last = columns.back().mean_length();
+  return columns.size() == 2 && std::max(first, last) <= max_length_ratio * std::min(first, last) &&
+         std::ranges::all_of(columns, [&](const BlockColumn& column) { return column.share(is_phrase) >= min_share; });
 }
 
 // The scales on both sides of a chart run up the page in even steps.
@@ -96,6 +140,65 @@ bool is_labelled_list(const TableBlock& block, std::span<const BlockColumn> colu
          columns[0].share(is_label) == 1 && columns[1].share(has_number) >= 0.5;
 }
 
+// The names of members, and their streets and towns with numbers and post codes.
+bool has_numbers_in_some(std::span<const BlockColumn> columns) {
+  constexpr double min_numbered = 0.8;
+  const auto is_numbered = [&](const BlockColumn& column) { return column.share(has_number) >= min_numbered; };
+  return std::ranges::any_of(columns, is_numbered) && columns[0].share(has_number) <= 1 - min_numbered;
+}
+
+// Beside the headings in its margin, a form may have two columns of boxes to tick. Only a line across both of them
+// hides the gutter, and their sentences would be read across it.
+bool hides_further_columns(const TableBlock& block, std::span<const int> gutters) {
+  const auto has_two_texts = [&](const PieceLine& line) {
+    return line.size() > 1 && column_of(*line.end()[-2], gutters) == column_of(*line.back(), gutters) &&
+           line.end()[-2]->word_count() > 1 && line.back()->word_count() > 1;
+  };
+  return 3 * std::ranges::count_if(block, has_two_texts) >= std::ssize(block);
+}
+
+// Each has its answer beside it.
+bool has_questions(std::span<const BlockColumn> columns) {
+  const auto is_question = [](const TextPiece* piece) { return piece->text.ends_with(u'?'); };
+  return columns.size() == 2 && columns[0].share(is_question) >= min_label_share &&
+         columns[1].share(is_question) <= 1 - min_label_share;
+}
+
+// Where an entry goes on in further lines, the next one beside it waits until both can begin in one row. Of two lists,
+// each keeps its own pace.
+bool wait_for_each_other(const TableBlock& block, std::span<const int> gutters) {
+  constexpr int min_waits = 2;
+  constexpr double min_step_ratio = 1.15;  // from the last line to the next row, to the step from line to line
+  if (gutters.size() != 1) return false;
+  int waits = 0;
+  for (std::size_t i = 2; i < block.size(); ++i) {
+    if (!is_row(block[i], gutters) || is_row(block[i - 1], gutters)) continue;
+    const int step = block[i].front()->baseline - block[i - 1].front()->baseline;
+    const int step_above = block[i - 1].front()->baseline - block[i - 2].front()->baseline;
+    waits += step > min_step_ratio * step_above;
+  }
+  return waits >= min_waits;
+}
+
+// Without figures, two texts side by side look much like a table of two columns.
+bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
+                       std::ptrdiff_t rows, bool ruled) {
+  if (rows < min_table_rows || (!ruled && has_text_beside_list(block, gutters))) return false;
+  if (columns.size() == 2 && hides_further_columns(block, gutters)) return false;
+  if (ruled || columns[0].holds_labels() || has_bold_labels(columns) || has_questions(columns) ||
+      wait_for_each_other(block, gutters))
+    return true;
+  if (columns.size() > 2 && has_numbers_in_some(columns)) return true;
+  if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
+  if (are_lists_of_phrases(columns) || std::ranges::all_of(columns, &BlockColumn::has_bullets)) return false;
+  if (has_bold_heading(block, columns)) return true;
+  // The last lines of a justified paragraph, beside a heading and below the date of a newsletter, have wide gaps too.
+  const auto has_one_piece = [](const BlockColumn& column) { return column.pieces.size() == 1; };
+  if (columns.size() != 2) return !has_even_pitch(columns) && std::ranges::none_of(columns, has_one_piece);
+  const int least = columns[0].share(is_label) == 1 ? min_table_rows : min_rows_of_two_texts;
+  return rows >= least && !std::ranges::all_of(columns, &BlockColumn::is_in_order);
+}
+
 // The value runs along the rule under it, and the label beside it does not.
 bool is_filled_in(const PieceLine& line, std::span<const RLINE> rules) {
   constexpr double lowest_rule = 1;  // in sizes, below the baseline
@@ -124,9 +227,13 @@ bool has_labels_over_values(const TableBlock& block, std::size_t columns) {
 }
 
 // All columns of a table are read alike, so the judge may doubt one of them if it is sure of the others.
-bool are_judged_rows(const TableBlock& block, std::span<const int> gutters, const JudgedColumns& judged) {
+bool are_judged_rows(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
+                     const JudgedColumns& judged) {
+  const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
+  if (std::ranges::any_of(block, runs_across) || std::ranges::all_of(columns, &BlockColumn::is_running_text))
+    return false;
   double odds = 0;
-  for (const int gutter : gutters) odds += judged.odds_of_rows(bounds_of(block), gutter);
+  for (const int gutter : gutters) odds += judged.odds_of_rows(block, gutter);
   return odds > sure_rows;
 }
 
@@ -159,7 +266,8 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   if (rows < min_table_rows && std::ranges::any_of(block, runs_across)) return false;
 
   if (is_listing(block, columns, ruled) || are_scales(columns)) return false;
-  return std::ranges::any_of(columns, &BlockColumn::holds_figures) || are_judged_rows(block, gutters, judged);
+  return std::ranges::any_of(columns, &BlockColumn::holds_figures) ||
+         are_judged_rows(block, gutters, columns, judged) || is_table_of_texts(block, gutters, columns, rows, ruled);
 }
 
 }  // namespace zelk
