@@ -6,7 +6,6 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 #include "host/page/tables/cells/row_breaks.h"
 #include "host/page/tables/unruled/block_columns.h"
@@ -14,8 +13,6 @@
 
 namespace zelk {
 namespace {
-
-DOUBLE_THRESHOLD sure_rows{"sure_rows", 0};  // in log odds, of all gutters together
 
 constexpr int min_rows_of_two_texts = 5;   // unless the first column holds labels
 constexpr double min_aligned_share = 0.5;  // of the lines
@@ -226,15 +223,18 @@ bool has_labels_over_values(const TableBlock& block, std::size_t columns) {
          2 * std::ranges::count_if(block[1], is_figure) >= std::ssize(block[1]);
 }
 
-// All columns of a table are read alike, so the judge may doubt one of them if it is sure of the others.
+// All columns of a table are read alike, so the judge may doubt one of them if it is sure of the others. Of two columns
+// it has to see more: the legends of two charts may stand side by side as well.
 bool are_judged_rows(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
-                     const JudgedColumns& judged) {
+                     std::ptrdiff_t rows, const JudgedColumns& judged) {
   const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
-  if (std::ranges::any_of(block, runs_across) || std::ranges::all_of(columns, &BlockColumn::is_running_text))
+  if ((columns.size() == 2 && rows < min_rows_of_two_texts) || std::ranges::any_of(block, runs_across) ||
+      std::ranges::all_of(columns, &BlockColumn::is_running_text)) {
     return false;
+  }
   double odds = 0;
   for (const int gutter : gutters) odds += judged.odds_of_rows(block, gutter);
-  return odds > sure_rows;
+  return odds > 0;
 }
 
 }  // namespace
@@ -267,7 +267,8 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
 
   if (is_listing(block, columns, ruled) || are_scales(columns)) return false;
   return std::ranges::any_of(columns, &BlockColumn::holds_figures) ||
-         are_judged_rows(block, gutters, columns, judged) || is_table_of_texts(block, gutters, columns, rows, ruled);
+         are_judged_rows(block, gutters, columns, rows, judged) ||
+         is_table_of_texts(block, gutters, columns, rows, ruled);
 }
 
 }  // namespace zelk
