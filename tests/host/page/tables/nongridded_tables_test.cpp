@@ -808,6 +808,24 @@ TEST(TextPieces, SmallFiguresPartNoLine) {
   EXPECT_EQ(text_pieces(formulas.page).size(), 1);
 }
 
+TEST(NongriddedTables, WordsInColumnsAreRowsOfAStaffListButNotOfListsBesideEachOther) {
+  ColumnPage staff;
+  staff.zone(0, 0, {u"Name", u"Edith Marlow", u"Paul Renner", u"Anna Thorpe", u"Giles Norwood"})
+      .zone(22, 0, {u"Office", u"Treasurer", u"Head of the library", u"Driver", u"Clerk of works"})
+      .zone(44, 0, {u"Place", u"Upper Wickham", u"Station", u"Mill", u"Harbour"});
+  EXPECT_EQ(staff.found(),
+            "{Name|Office|Place/Edith Marlow|Treasurer|Upper Wickham/Paul Renner|Head of the library|Station/"
+            "Anna Thorpe|Driver|Mill/Giles Norwood|Clerk of works|Harbour}");
+
+  ColumnPage lists;
+  lists.zone(0, 0, {u"Kitchen", u"Bread knife", u"Kettle", u"Tea towels", u"Six glasses", u"Oak table", u"Door mat"})
+      .zone(22, 0, {u"Workshop", u"Tool box", u"Rope", u"White paint"})
+      .zone(44, 0, {u"Hall", u"Coat hooks", u"Wall clock", u"Picture frame", u"Step ladder"});
+  EXPECT_EQ(lists.found(),
+            "[Kitchen/Bread knife/Kettle/Tea towels/Six glasses/Oak table/Door mat][Workshop/Tool box/Rope/White paint]"
+            "[Hall/Coat hooks/Wall clock/Picture frame/Step ladder]");
+}
+
 TEST(NongriddedTables, NamesAndAgendaOfAMeetingAreTwoTables) {
   ColumnPage minutes;
   minutes.zone(0, 0, {u"Date", u"Present", u"Apologies"})

@@ -18,8 +18,6 @@ constexpr int min_rows_of_two_texts = 5;   // unless the first column holds labe
 constexpr double min_aligned_share = 0.5;  // of the lines
 constexpr double min_wrapped_share = 0.3;  // likewise, where descriptions or long values go on below their rows
 constexpr double min_code_share = 0.3;     // of the lines of a listing
-constexpr int min_words_run_on = 6;
-constexpr int min_entries_run_on = 2;
 
 bool is_comment(const TextPiece* piece) {
   const std::u16string& text = piece->text;
@@ -44,37 +42,6 @@ bool has_parted_comments(std::span<const BlockColumn> columns) {
 bool is_contents_entry(const PieceLine& line) {
   const TextPiece& last = *line.back();
   return last.ends_behind_leader || last.text.find(u".....") < last.text.find_last_not_of(u'.');
-}
-
-bool has_even_pitch(std::span<const BlockColumn> columns) {
-  for (std::size_t i = 2; i < columns.size(); ++i) {
-    if (!is_about(columns[i].left() - columns[i - 1].left(), columns[1].left() - columns[0].left())) return false;
-  }
-  return true;
-}
-
-// A sentence that goes on from one entry of the first column to the next is text beside a list.
-bool has_text_beside_list(const TableBlock& block, std::span<const int> gutters) {
-  int run_on = 0;
-  for (std::size_t i = 1; i < block.size(); ++i) {
-    const TextPiece& above = *block[i - 1].back();
-    const TextPiece& entry = *block[i].back();
-    run_on += column_of(*block[i].front(), gutters) == 0 && column_of(entry, gutters) > 0 &&
-              column_of(above, gutters) == column_of(entry, gutters) && above.word_count() >= min_words_run_on &&
-              !ChrUIsLower(above.text.front()) && ChrUIsLower(entry.text.front());
-  }
-  return run_on >= min_entries_run_on;
-}
-
-// Two entries of a catalogue may begin like a table: their names are bold and stand level. But both hold sentences.
-bool has_bold_heading(const TableBlock& block, std::span<const BlockColumn> columns) {
-  constexpr int min_words = 5;
-  const auto has_full_stop = [](const TextPiece* piece) {
-    return piece->word_count() >= min_words &&
-           (piece->text.ends_with(u'.') || piece->text.find(u". ") != piece->text.npos);
-  };
-  return std::ranges::all_of(block[0], &TextPiece::bold) && std::ranges::none_of(block[1], &TextPiece::bold) &&
-         !std::ranges::all_of(columns, [&](const BlockColumn& column) { return column.share(has_full_stop) > 0; });
 }
 
 // The lines of two poems, the lists under "What went well" and "What did not" on a slide, or the columns of a
@@ -137,23 +104,6 @@ bool is_labelled_list(const TableBlock& block, std::span<const BlockColumn> colu
          columns[0].share(is_label) == 1 && columns[1].share(has_number) >= 0.5;
 }
 
-// The names of members, and their streets and towns with numbers and post codes.
-bool has_numbers_in_some(std::span<const BlockColumn> columns) {
-  constexpr double min_numbered = 0.8;
-  const auto is_numbered = [&](const BlockColumn& column) { return column.share(has_number) >= min_numbered; };
-  return std::ranges::any_of(columns, is_numbered) && columns[0].share(has_number) <= 1 - min_numbered;
-}
-
-// Beside the headings in its margin, a form may have two columns of boxes to tick. Only a line across both of them
-// hides the gutter, and their sentences would be read across it.
-bool hides_further_columns(const TableBlock& block, std::span<const int> gutters) {
-  const auto has_two_texts = [&](const PieceLine& line) {
-    return line.size() > 1 && column_of(*line.end()[-2], gutters) == column_of(*line.back(), gutters) &&
-           line.end()[-2]->word_count() > 1 && line.back()->word_count() > 1;
-  };
-  return 3 * std::ranges::count_if(block, has_two_texts) >= std::ssize(block);
-}
-
 // Each has its answer beside it.
 bool has_questions(std::span<const BlockColumn> columns) {
   const auto is_question = [](const TextPiece* piece) { return piece->text.ends_with(u'?'); };
@@ -161,37 +111,15 @@ bool has_questions(std::span<const BlockColumn> columns) {
          columns[1].share(is_question) <= 1 - min_label_share;
 }
 
-// Where an entry goes on in further lines, the next one beside it waits until both can begin in one row. Of two lists,
-// each keeps its own pace.
-bool wait_for_each_other(const TableBlock& block, std::span<const int> gutters) {
-  constexpr int min_waits = 2;
-  constexpr double min_step_ratio = 1.15;  // from the last line to the next row, to the step from line to line
-  if (gutters.size() != 1) return false;
-  int waits = 0;
-  for (std::size_t i = 2; i < block.size(); ++i) {
-    if (!is_row(block[i], gutters) || is_row(block[i - 1], gutters)) continue;
-    const int step = block[i].front()->baseline - block[i - 1].front()->baseline;
-    const int step_above = block[i - 1].front()->baseline - block[i - 2].front()->baseline;
-    waits += step > min_step_ratio * step_above;
-  }
-  return waits >= min_waits;
-}
-
-// Without figures, two texts side by side look much like a table of two columns.
-bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
-                       std::ptrdiff_t rows, bool ruled) {
-  if (rows < min_table_rows || (!ruled && has_text_beside_list(block, gutters))) return false;
-  if (columns.size() == 2 && hides_further_columns(block, gutters)) return false;
-  if (ruled || columns[0].holds_labels() || has_bold_labels(columns) || has_questions(columns) ||
-      wait_for_each_other(block, gutters))
-    return true;
-  if (columns.size() > 2 && has_numbers_in_some(columns)) return true;
+// Where the judge of columns is not sure. Without figures, two texts side by side look much like a table.
+bool is_table_of_texts(std::span<const BlockColumn> columns, std::ptrdiff_t rows, bool ruled) {
+  if (rows < min_table_rows) return false;
+  if (ruled || columns[0].holds_labels() || has_bold_labels(columns) || has_questions(columns)) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
   if (are_lists_of_phrases(columns) || std::ranges::all_of(columns, &BlockColumn::has_bullets)) return false;
-  if (has_bold_heading(block, columns)) return true;
   // The last lines of a justified paragraph, beside a heading and below the date of a newsletter, have wide gaps too.
   const auto has_one_piece = [](const BlockColumn& column) { return column.pieces.size() == 1; };
-  if (columns.size() != 2) return !has_even_pitch(columns) && std::ranges::none_of(columns, has_one_piece);
+  if (columns.size() != 2) return std::ranges::none_of(columns, has_one_piece);
   const int least = columns[0].share(is_label) == 1 ? min_table_rows : min_rows_of_two_texts;
   return rows >= least && !std::ranges::all_of(columns, &BlockColumn::is_in_order);
 }
@@ -267,8 +195,7 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
 
   if (is_listing(block, columns, ruled) || are_scales(columns)) return false;
   return std::ranges::any_of(columns, &BlockColumn::holds_figures) ||
-         are_judged_rows(block, gutters, columns, rows, judged) ||
-         is_table_of_texts(block, gutters, columns, rows, ruled);
+         are_judged_rows(block, gutters, columns, rows, judged) || is_table_of_texts(columns, rows, ruled);
 }
 
 }  // namespace zelk
