@@ -24,7 +24,8 @@
 namespace zelk {
 namespace {
 
-// In log odds.
+// What the judge must say against rows, in log odds: of two columns; between two tables, of which each is surely one;
+// and between a table and a single column. There it can err: "Name" beside "Office" and "Place" reached 3.1.
 DOUBLE_THRESHOLD sure_columns{"sure_columns", 2};
 DOUBLE_THRESHOLD sure_fold{"sure_fold", 1};
 DOUBLE_THRESHOLD sure_edge_of_table{"sure_edge_of_table", 4};
@@ -246,8 +247,8 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
   }
 }
 
-// Where columns are surely read one after the other. A single column beside a table more likely belongs to it than a
-// text does beside another, and two tables side by side are more likely two lists.
+// Where columns are surely read one after the other. A single column beside a table more likely belongs to it, and two
+// tables side by side are more likely a list that goes on.
 std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
   if (mark_order(stack, gutters) == MarkOrder::along_rows) return {};
   const auto odds_at = [&](std::size_t i) { return judged.odds_of_rows(stack, gutters[i]); };
