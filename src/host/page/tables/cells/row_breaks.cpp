@@ -21,9 +21,6 @@ constexpr double widest_wrap = 2.3;
 constexpr int min_words_before_wrap = 3;
 constexpr double min_heading_step = 2;  // in sizes, from the headings to the first row
 
-// So many lines side by side in the cells of one ruled row are no wrapped entries, even without figures.
-constexpr int min_unruled_rows = 5;
-
 // A long description wraps, and leaves the first column of its further lines empty, or goes on there in small letters.
 // Several short entries beside an empty first column are a row of the group above.
 bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
@@ -134,10 +131,8 @@ bool rules_part_rows(std::span<const PieceLine> lines, std::span<const int> row_
          std::ssize(rows_with_figures);
 }
 
-}  // namespace
-
-bool has_figure(const PieceLine& line) { return std::ranges::any_of(line, &TextPiece::is_figure); }
-
+// White headings on a dark bar have no rule under them once the bar is lightened, and those on a grey one may have none
+// at all. Headings of two lines seldom have two in every column, and are set closer in one weight.
 bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<const int> gutters) {
   if (lines.size() < 2 || gutters.empty() || has_figure(lines[0])) return false;
   constexpr std::size_t min_bold_headings = 3;
@@ -150,6 +145,10 @@ bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<con
          (lines[0].size() > gutters.size() && lines[1].size() > gutters.size() &&
           entry.baseline - lines[0].front()->baseline >= min_heading_step * entry.size);
 }
+
+}  // namespace
+
+bool has_figure(const PieceLine& line) { return std::ranges::any_of(line, &TextPiece::is_figure); }
 
 bool stands_beside_wrap(std::span<const PieceLine> lines, std::size_t index) {
   return is_between_lines_of_entry(lines, index) && !is_between_lines_of_entry(lines, index - 1) &&
@@ -194,18 +193,6 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     breaks.push_back(ruled_off ? *rule : (bounds_of(lines[i - 1]).bottom + bounds_of(lines[i]).top) / 2);
   }
   return breaks;
-}
-
-bool holds_several_rows(std::span<const PieceLine> lines, std::span<const int> gutters) {
-  int shared = 0;
-  int shared_with_figure = 0;
-  for (const PieceLine& line : lines) {
-    if (column_of(*line.front(), gutters) > 0 || column_of(*line.back(), gutters) == 0) continue;
-    ++shared;
-    shared_with_figure += has_figure(line);
-  }
-  const auto is_short = [](const PieceLine& line) { return line.front()->word_count() < min_unruled_rows; };
-  return shared_with_figure >= 2 || (shared >= min_unruled_rows && std::ranges::all_of(lines, is_short));
 }
 
 }  // namespace zelk
