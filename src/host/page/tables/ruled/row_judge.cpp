@@ -26,9 +26,10 @@ constexpr int for_small_letter = -5;
 // That lines make a row.
 constexpr int for_row = -4;
 constexpr int for_label_alone = 4;  // above the rows of its group
-constexpr int for_empty_cell = -3;  // otherwise
-constexpr int for_words_without_label = -4;
+constexpr int for_empty_cell = -2;  // otherwise
+constexpr int for_words_without_label = -6;
 constexpr int for_entry_out_of_level = -6;
+constexpr int for_words_below_heading = -8;  // in the first ruled row: "Border / Deaths" are headings of two lines
 
 // What a cell holds on one line.
 struct CellLine {
@@ -158,8 +159,10 @@ class Row {
     }
   }
 
+  bool has_figure() const { return has_figure_; }
+
   // `filled_cells` are those with text in any row.
-  int evidence(int filled_cells, bool is_last) const {
+  int evidence(int filled_cells, std::size_t lines_below) const {
     int top = std::numeric_limits<int>::max();
     int bottom = std::numeric_limits<int>::min();
     int filled = 0;
@@ -178,7 +181,7 @@ class Row {
     const bool has_label = cells_.front().last_line > 0;
     int evidence = evidence_ + for_row + for_entry_out_of_level * (filled - static_cast<int>(level));
     if (!has_label && !has_figure_) evidence += for_words_without_label;
-    const bool may_name_rows = has_label && filled == 1 && !is_last;
+    const bool may_name_rows = has_label && filled == 1 && lines_below > 1;
     return evidence + (may_name_rows ? for_label_alone : for_empty_cell * (filled_cells - filled));
   }
 
@@ -202,7 +205,7 @@ struct Rows {
   std::vector<int> breaks;
 };
 
-Rows likeliest_rows(std::span<const Line> lines, std::size_t cells) {
+Rows likeliest_rows(std::span<const Line> lines, std::size_t cells, bool is_heading) {
   std::vector<bool> is_filled(cells);
   for (const Line& line : lines) {
     for (const CellLine& entry : line.entries) is_filled[entry.cell] = true;
@@ -222,7 +225,8 @@ Rows likeliest_rows(std::span<const Line> lines, std::size_t cells) {
     Row row(cells);
     for (std::size_t end = first + 1; end <= lines.size(); ++end) {
       row.add(lines[end - 1]);
-      const int evidence = best[first].evidence + row.evidence(filled_cells, end == lines.size());
+      int evidence = best[first].evidence + row.evidence(filled_cells, lines.size() - end);
+      if (is_heading && first > 0 && !row.has_figure()) evidence += for_words_below_heading;
       if (evidence > best[end].evidence) best[end] = {evidence, first};
     }
   }
@@ -234,7 +238,7 @@ Rows likeliest_rows(std::span<const Line> lines, std::size_t cells) {
 }
 
 // Takes the text of one cell for the name of a group or a remark on it, which is centred on the rows beside it.
-Rows rows_beside(const CELL_INFO& cell, std::span<const CELL_INFO> others, const Pieces& text) {
+Rows rows_beside(const CELL_INFO& cell, std::span<const CELL_INFO> others, const Pieces& text, bool is_heading) {
   Pieces rows = text;
   const auto in_cell = std::ranges::stable_partition(rows, [&](const TextPiece* piece) {
     return piece->box.centre_x() < cell.rect.left || piece->box.centre_x() >= cell.rect.right;
@@ -244,17 +248,17 @@ Rows rows_beside(const CELL_INFO& cell, std::span<const CELL_INFO> others, const
   if (name.empty() || rows.empty()) return {};
   const int off_centre = bounds_of(name).centre_y() - bounds_of(rows).centre_y();
   if (2 * std::abs(off_centre) > name.front()->size) return {};
-  return likeliest_rows(weighed_lines(others, rows), others.size());
+  return likeliest_rows(weighed_lines(others, rows), others.size(), is_heading);
 }
 
 }  // namespace
 
-RowsInCells judge_rows(std::span<const CELL_INFO> cells, const Pieces& text) {
+RowsInCells judge_rows(std::span<const CELL_INFO> cells, const Pieces& text, bool is_heading) {
   const std::vector<Line> lines = weighed_lines(cells, text);
-  Rows best = likeliest_rows(lines, cells.size());
+  Rows best = likeliest_rows(lines, cells.size(), is_heading);
   std::span<const CELL_INFO> parted = cells;
   const auto try_beside = [&](std::size_t cell, std::span<const CELL_INFO> others) {
-    Rows rows = rows_beside(cells[cell], others, text);
+    Rows rows = rows_beside(cells[cell], others, text, is_heading);
     for (const Line& line : lines) {
       for (const CellLine& entry : line.entries) {
         if (entry.cell == cell) rows.evidence -= entry.begins_entry;

@@ -14,7 +14,7 @@ struct RowsInCells {
 };
 
 // Tells rows of text from entries that wrap. `cells` stand side by side between the same two rules, from left to right,
-// and `text` is what they hold, all in page coordinates.
-RowsInCells judge_rows(std::span<const CELL_INFO> cells, const Pieces& text);
+// and `text` is what they hold, all in page coordinates. `is_heading` says that they may be the headings of the table.
+RowsInCells judge_rows(std::span<const CELL_INFO> cells, const Pieces& text, bool is_heading);
 
 }  // namespace zelk

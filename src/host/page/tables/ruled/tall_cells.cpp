@@ -111,7 +111,7 @@ std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Piec
   if (is_form(rows)) return cells;
   cells.clear();
   for (const RuledRow& row : rows) {
-    auto [parted, breaks] = judge_rows(row.cells, row.text);
+    auto [parted, breaks] = judge_rows(row.cells, row.text, &row == &rows.front() && rows.size() > 1);
     const std::vector<PieceLine> lines = lines_of(row.text);
     if (is_heading_over_figures(lines, row.cells.size())) {
       parted = row.cells;
