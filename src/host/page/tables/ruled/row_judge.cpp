@@ -181,7 +181,7 @@ class Row {
     const bool has_label = cells_.front().last_line > 0;
     int evidence = evidence_ + for_row + for_entry_out_of_level * (filled - static_cast<int>(level));
     if (!has_label && !has_figure_) evidence += for_words_without_label;
-    const bool may_name_rows = has_label && filled == 1 && lines_below > 1;
+    const bool may_name_rows = has_label && !has_figure_ && filled == 1 && lines_below > 1;
     return evidence + (may_name_rows ? for_label_alone : for_empty_cell * (filled_cells - filled));
   }
 
