@@ -14,7 +14,8 @@ namespace zelk {
 namespace {
 
 // Evidence is in halves of a logarithm of odds. The weights were fitted to 800 drawn tables of 18 kinds, from rotas to
-// minutes, and rounded. On others, a change of any by one spoils at most one ruled row in 50.
+// minutes, rounded, and then made a little more careful with words, for the sake of printed reports. On other drawn
+// tables, a change of any one of them by 1 spoils at most one ruled row in 40.
 
 // That a line begins an entry, rather than going on with the line above it in its cell.
 constexpr int for_two_figures = 4;
