@@ -44,6 +44,11 @@ bool are_two_points(const CLUMPGRP& joined, const CLUMPGRP& left, const CLUMPGRP
   return !is_read && is_point(left) && is_point(right);
 }
 
+bool are_angles_apart(const CLUMPGRP& left, const CLUMPGRP& right) {
+  const auto are_both = [&](char16_t angle) { return left.first_char() == angle && right.first_char() == angle; };
+  return (are_both(u'<') || are_both(u'>')) && !are_angles_of_quote(left.box, right.box);
+}
+
 // With its comma, the "¾" of "3¾," looks like a "‰".
 bool is_fraction_before_point(const CLUMPGRP& left, const CLUMPGRP& right) {
   const CLASS_CH* top = left.top_nonrej();
@@ -155,6 +160,11 @@ bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPG
           together->distance > alone->distance + min_loss);
 }
 
+bool are_angles_of_quote(const I2BOX& left, const I2BOX& right) {
+  constexpr double max_step = 0.72;  // in their height; a "«" has up to 0.62, and a "<<" in narrow type 0.85 or more
+  return right.left - left.left <= max_step * std::max(left.height(), right.height());
+}
+
 bool is_stop_before_bracket(const CLUMPGRP& mark, const CLUMPGRP& bracket) {
   const CLASS_CH* read = bracket.top_nonrej();
   const Sublines& lines = mark.start->sublines;
@@ -168,7 +178,7 @@ CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vinta
   if (!joined) return nullptr;
   joined->set_vintage(vintage);
   langpack.classify_and_prune(*joined, nullptr, font, classifiers, region);
-  if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right) ||
+  if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right) || are_angles_apart(left, right) ||
       is_fraction_before_point(left, right) || is_point_between_initials(left, right) ||
       is_hyphen_before_t(left, right) || is_mark_beside_character(*joined, left, right) ||
       is_mark_beside_character(*joined, right, left) || is_stop_before_bracket(left, right) ||

@@ -14,6 +14,10 @@ class POLY_REGN;
 // is hardly apart from its stem, and the two read better together.
 bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPGRP& joined);
 
+// Whether two angles stand as near to each other as those of a "«". Those of "1 << 12", of "std::cin >> mask" and of
+// the "ROSSI<<MARIA<<<<" in a passport are characters of their own. Joined, they would become "«" or an arrow.
+bool are_angles_of_quote(const I2BOX& left, const I2BOX& right);
+
 // As in "N.V.)", which would become "N.V)": the stop makes the bracket no worse.
 bool is_stop_before_bracket(const CLUMPGRP& mark, const CLUMPGRP& bracket);
 
