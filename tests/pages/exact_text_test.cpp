@@ -570,6 +570,32 @@ TEST(ExactText, PowersAreRaised) {
   EXPECT_THAT(read_amid_prose(u"f(x) = x³ + 2x² + 7", {.font = sans}), testing::HasSubstr("x³ + 2x² + 7"));
 }
 
+// Alone, a raised ring is a degree sign, a raised stroke a tick and a raised comma an apostrophe.
+TEST(ExactText, NumbersOfFootnotesAreNoMarks) {
+  const CImage line = grey_scan(render_page(u"It was seen by many writers", {.font = "LiberationSerif-Regular"}));
+  for (const std::u16string_view number : {u"30", u"11", u"20%", u"45,51", u"6,12"}) {
+    const CImage note = grey_scan(render_page(number, {.font = "LiberationSerif-Regular", .points = 7, .margin = 0}));
+    CImage sheet({line.width() + 100, line.height()}, line.resolution(), 8);
+    sheet.InvertRect();
+    sheet.paste(0, 0, line, line.bounds());
+    sheet.paste(line.width() - 102, 92, note, note.bounds());
+    const std::unique_ptr<CPage> page = load(sheet);
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), "It was seen by many writers" + to_utf8(number) + "\n");
+  }
+}
+
+// In narrow type, the "96" looks like a percent sign.
+TEST(ExactText, YearsHoldNoPercentSign) {
+  const std::u16string_view text =
+      u"1963  1956  1969  1962  1966  19.7.1962  23%\n1956  1964  1946  1956  1961  2960  8%";
+  const CImage print = grey_scan(render_page(text, {.font = serif, .points = 10}));
+  const std::unique_ptr<CPage> page = load(scale_smoothly(print, {print.width() * 3 / 5, print.height()}));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_THAT(to_utf8(text_of(*page)), testing::AllOf(testing::HasSubstr("1962"), testing::HasSubstr("1966"),
+                                                      testing::HasSubstr("1964"), testing::HasSubstr("23%")));
+}
+
 // A wide foot makes no point.
 TEST(ExactText, WholeNumbersAmongFractionsStayWhole) {
   const std::u16string_view text =

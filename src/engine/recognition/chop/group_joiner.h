@@ -9,6 +9,10 @@ namespace zelk {
 class CLASS_MGR;
 class POLY_REGN;
 
+// As in a power or the number of a footnote. Its halves look like ticks, and so does it together with the next one:
+// ".³⁰" would become ".''".
+bool is_raised_figure(const CLUMPGRP& group);
+
 // Whether the first of two candidates is a quote before the other, going by how CSEL reads them alone and joined.
 // "‘I'll" would be read as "Tll", and "‘come" as "tome". The left arm of a broken "T" looks like a quote as well, but
 // is hardly apart from its stem, and the two read better together.

@@ -141,7 +141,7 @@ class Repair {
   }
 
   int chop(CLUMPGRP& group) const {
-    if (is_dash(group) || is_ligature_of_word(group)) return 0;
+    if (is_dash(group) || is_raised_figure(group) || is_ligature_of_word(group)) return 0;
     return chop_mgr.chop_group(group, font_, vintage_, context_.classifiers, context_.region,
                                static_cast<int>(split_limit_));
   }
