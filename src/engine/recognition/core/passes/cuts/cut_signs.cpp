@@ -1,6 +1,7 @@
 #include "engine/recognition/core/passes/cuts/cut_signs.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <span>
 #include <vector>
 
@@ -108,12 +109,23 @@ char16_t sign_of(std::span<const GRPNCH> pieces, const GRPNCH* before, POLY_REGN
   return by_csel->is(sign) || whole->is_clear(sign) ? sign : null_char;
 }
 
+// As the "96" of "1968" does, which may look like a "%" in narrow type. A raised figure may follow a sign: "15 %²".
+bool stands_within_number(std::span<const GRPNCH> pieces, const GRPNCH* before, std::span<const GRPNCH> after) {
+  const I2BOX box = box_of(pieces);
+  const auto is_figure_beside = [&](const GRPNCH& character) {
+    return character.group && character.choice && ChrUIsDigit(character.choice->get_ch()) &&
+           4 * std::abs(character.group->box.bottom - box.bottom) < box.height();
+  };
+  return before && !after.empty() && is_figure_beside(*before) && is_figure_beside(after.front());
+}
+
 // How many of the characters are the pieces of one sign, which is then the reading of `whole`; 0 if none are.
 std::size_t find_sign(std::span<const GRPNCH> characters, const GRPNCH* before, POLY_REGN& region,
                       CLASS_MGR& classifiers, GRPNCH& whole) {
   constexpr std::size_t max_pieces = 4;  // of a "‰"
   for (std::size_t count = std::min(max_pieces, characters.size()); count > 1; --count) {
     const std::span<const GRPNCH> pieces = characters.first(count);
+    if (stands_within_number(pieces, before, characters.subspan(count))) continue;
     const char16_t sign = may_be_sign(pieces, before) ? sign_of(pieces, before, region, classifiers) : null_char;
     if (sign == null_char) continue;
     CLUMP& start = *pieces.front().group->start;
