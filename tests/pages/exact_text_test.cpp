@@ -596,6 +596,17 @@ TEST(ExactText, YearsHoldNoPercentSign) {
                                                       testing::HasSubstr("1964"), testing::HasSubstr("23%")));
 }
 
+// Its halves are strokes as well, and "1 255" would become "11 255".
+TEST(ExactText, ALoneOneInSmallPrintStaysOne) {
+  const std::u16string_view text =
+      u"Wages    1 255    1 013    1 748\nPower    1 374    1 385    1 592\nSales    1 463    1 047    1 724\n"
+      u"Tax    1 049    1 082    1 615\nTax    1 316    1 495    1 165";
+  const CImage print = grey_scan(render_page(text, {.font = serif, .points = 6.5f, .leading = 1.7f}));
+  const std::unique_ptr<CPage> page = load(scale_smoothly(print, size_at(135, print)));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_THAT(to_utf8(text_of(*page)), testing::Not(testing::ContainsRegex("[1Il][1Il] ")));
+}
+
 // A wide foot makes no point.
 TEST(ExactText, WholeNumbersAmongFractionsStayWhole) {
   const std::u16string_view text =
