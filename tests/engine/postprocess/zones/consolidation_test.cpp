@@ -47,6 +47,16 @@ TEST(Consolidation, ThinCharactersAloneOnASheetStayIfAllAreSure) {
   }
 }
 
+TEST(Consolidation, CyrillicLettersAreNoStrokes) {
+  test::ZonedPage page;
+  page.add_text({1000, 1000, 1100, 1030}, u"УХОД", 50);
+  LETTER& last = page.GetText()[3];
+  last.height += 10;
+  last.error = unsure;
+  ConsolidatePage(page, automatic_page);
+  EXPECT_EQ(page.OCRZoneCount(), 1);
+}
+
 // In many faces a zero is as round as an O.
 TEST(Consolidation, DoubtfulFiguresAloneOnASheetStayIfTheyStandLevelWithASureOne) {
   for (const int drop : {0, 8}) {
