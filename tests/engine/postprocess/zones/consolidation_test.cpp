@@ -137,6 +137,18 @@ TEST(Consolidation, OnAPdfPageALabelInAChartJoinsIt) {
   EXPECT_EQ(page.OCRZone(2).type, ZONETYPE::text);
 }
 
+// The map has more text than labels.
+TEST(Consolidation, OnAPdfPageALabelAmidTextInAGraphicStays) {
+  test::ZonedPage page;
+  page.add_zone(ZONETYPE::graphic, {200, 200, 1800, 1200});
+  page.add_text({500, 500, 620, 530}, u"Sales");
+  page.add_text({210, 700, 1790, 730}, u"The text is long enough to be more than labels could be on any chart");
+  page.pdf().letters = std::make_shared<CLetterCont>(page.GetLetters());
+  ConsolidatePage(page, automatic_page);
+  EXPECT_EQ(page.OCRZone(1).type, ZONETYPE::text);
+  EXPECT_EQ(page.OCRZone(2).type, ZONETYPE::text);
+}
+
 TEST(Consolidation, ARenderedPageLosesOnlyEmptyAndMismatchedText) {
   test::ZonedPage page;
   page.Attach(IMAGEINDEX::palette, std::make_shared<CImage>());
