@@ -44,6 +44,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"thin underscores", u"Write to daniel_wilson@fernhill.de today.", {.font = "NimbusSans-Regular"}},
       {"low underscores", u"Set MAX_SIZE and user_id first.", {.font = "DejaVuSansMono", .points = 14}},
       {"paths", u"Look in C:\\Users\\mary or in ~/notes/draft.txt first.", {.font = serif}},
+      {"trade marks", u"Calvo™ and the Lycos™ filter are old.", {.font = "LiberationSerif-Regular", .points = 10}},
       {"shifts", u"int mask = 1 << 12; mask = mask >> 4;", {.font = "LiberationMono-Regular"}},
       {"the line of a passport", u"P<ITAROSSI<<MARCO<<<<<<<<<<<<<<", {.font = "DejaVuSansMono"}},
       {"bars", u"if (item == 0 || value <= 1) break;", {.font = "LiberationMono-Regular", .points = 12}},
