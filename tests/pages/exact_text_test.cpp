@@ -561,6 +561,16 @@ TEST(ExactText, OrdinalsAreNoTens) {
   }
 }
 
+// The o behind a figure has no other letter beside it that would tell its alphabet.
+TEST(ExactText, GreekOrdinalsEndInAGreekLetter) {
+  const std::u16string_view text = u"Άρθρο 42ο, παράγραφος 1η.\nΆρθρο 55ο, παράγραφος 3η.\nΆρθρο 61ο, παράγραφος 9η.";
+  const RenderedPage printed = render_page(text, {.font = "DejaVuSans", .points = 8});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::greek});
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  reader::mend(*page, {});
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 // "10³" is not 103.
 TEST(ExactText, PowersAreRaised) {
   const std::u16string_view text = u"It holds 10³ books, and 10¹¹ is more than 103.";
