@@ -277,7 +277,8 @@ class Preparation {
     if (!is_grey() || dot_matrix_) return;
     const int height = text_height();
     CImage& shades = draft_->shades();
-    if (guarded(shades, {height, TextGround::tinted}, wipe_stamps, draft_->ink(), std::exchange(colours_, {}), height))
+    if (guarded(shades, {height, TextGround::tinted}, wipe_stamps, draft_->ink(), std::exchange(colours_, {}), height,
+                enlargement_))
       clean(std::move(shades), height);
   }
 
