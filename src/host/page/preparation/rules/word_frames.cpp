@@ -1,0 +1,264 @@
+// Such frames touch the brackets and stops outside, and at a low resolution also the letters inside. So a frame is
+// found by the white within it, and wiped without what touches it. A coloured one can be told from black letters even
+// where they mix in one pixel.
+#include "host/page/preparation/rules/word_frames.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "host/base/median.h"
+#include "host/image/components.h"
+#include "host/image/image_ops.h"
+#include "host/image/line_ink.h"
+#include "host/image/morphology.h"
+
+namespace zelk {
+namespace {
+
+constexpr int palest_frame = 180;
+constexpr int least_colour_of_frame = 60;
+constexpr int soft_rim = 2;  // in pixels, beside the lines of a grey page
+
+struct WordFrame {
+  tagRECT inside;
+  tagRECT text;
+  int thickness = 0;
+
+  tagRECT outside() const { return inside.grown(thickness, thickness); }
+};
+
+bool has_ink_in(const tagRECT& area, const CImage& ink) {
+  const tagRECT on_page = area & ink.bounds();
+  return !on_page.is_empty() && ImageHistogram(ink, &on_page)[1] > 0;
+}
+
+bool has_lines_on_all_sides(const tagRECT& white, const CImage& ink) {
+  constexpr double min_ink = 0.95;
+  return level_ink(ink, white.top - 1, white.left, white.right) >= min_ink &&
+         level_ink(ink, white.bottom, white.left, white.right) >= min_ink &&
+         upright_ink(ink, white.left - 1, white.top, white.bottom) >= min_ink &&
+         upright_ink(ink, white.right, white.top, white.bottom) >= min_ink;
+}
+
+// Small letters are as high as their strokes are thick, and pass for rectangles but for the corners within an "O".
+bool has_corners(const tagRECT& white, const CImage& ink) {
+  const int side = std::max(white.height() / 8, 2);
+  const auto is_white = [&](int left, int top) {
+    const tagRECT corner{left, top, left + side, top + side};
+    return 2 * static_cast<int>(ImageHistogram(ink, &corner)[1]) <= side * side;
+  };
+  return is_white(white.left, white.top) && is_white(white.right - side, white.top) &&
+         is_white(white.left, white.bottom - side) && is_white(white.right - side, white.bottom - side);
+}
+
+// Of one line of text.
+bool may_be_inside_frame(const tagRECT& white, const CImage& ink) {
+  constexpr int lowest = 8;
+  constexpr int highest = 150;
+  return white.height() >= lowest && white.height() <= highest && 2 * white.width() >= white.height() &&
+         has_lines_on_all_sides(white, ink) && has_corners(white, ink);
+}
+
+// How far ink reaches up from the white, and down. What touches the lines here and there does not count.
+int line_thickness(const tagRECT& white, const CImage& ink) {
+  std::vector<int> reaches;
+  for (int x = white.left; x < white.right; ++x) {
+    for (const int step : {-1, 1}) {
+      int y = step < 0 ? white.top - 1 : white.bottom;
+      int reach = 0;
+      for (; reach < white.height() && ink.contains(x, y) && bit_at(ink.row(y), x); y += step) ++reach;
+      reaches.push_back(reach);
+    }
+  }
+  return median_of(std::move(reaches));
+}
+
+// The lines of a table run on beyond the cell.
+bool is_cell(const WordFrame& frame, const CImage& ink) {
+  constexpr double min_ink = 0.9;
+  const tagRECT& inside = frame.inside;
+  const tagRECT outside = frame.outside();
+  const int reach = 2 * frame.thickness + soft_rim;
+  return level_ink(ink, inside.top - 1, outside.left - reach, outside.left) > min_ink ||
+         level_ink(ink, inside.top - 1, outside.right, outside.right + reach) > min_ink ||
+         upright_ink(ink, inside.left - 1, outside.top - reach, outside.top) > min_ink ||
+         upright_ink(ink, inside.left - 1, outside.bottom, outside.bottom + reach) > min_ink;
+}
+
+bool has_text_beside(const WordFrame& frame, const CImage& letters) {
+  const tagRECT& inside = frame.inside;
+  const tagRECT outside = frame.outside().grown(soft_rim, 0);
+  const int reach = std::max(inside.height() / 3, 2);
+  return has_ink_in({outside.left - reach, inside.top, outside.left, inside.bottom}, letters) ||
+         has_ink_in({outside.right, inside.top, outside.right + reach, inside.bottom}, letters);
+}
+
+// A table's cell or a button would leave more room. A single mark may be the cross in a check box, or one letter in a
+// row of boxes, but neither has text so near.
+bool fits_closely(WordFrame& frame, const CImage& letters) {
+  const int height = frame.inside.height();
+  int highest = 0;
+  int count = 0;
+  for (const Component& letter : Components(letters, true, &frame.inside)) {
+    highest = std::max(highest, letter.box.height());
+    count += 3 * letter.box.height() >= height;
+    frame.text |= letter.box;
+  }
+  return 2 * highest >= height && 4 * (frame.inside.width() - frame.text.width()) <= 3 * height &&
+         (count > 1 || has_text_beside(frame, letters));
+}
+
+// `lines` and `letters` may be the same ink.
+std::vector<WordFrame> find_word_frames(const CImage& lines, const CImage& letters) {
+  constexpr int min_slenderness = 5;
+  std::vector<WordFrame> frames;
+  for (const Component& white : Components(lines, false)) {
+    if (!may_be_inside_frame(white.box, lines)) continue;
+    WordFrame frame{white.box, {}, line_thickness(white.box, lines)};
+    if (min_slenderness * frame.thickness <= white.box.height() && !is_cell(frame, lines) &&
+        fits_closely(frame, letters)) {
+      frames.push_back(frame);
+    }
+  }
+  return frames;
+}
+
+// Takes the colour out of the pixels on and beside the frame's lines.
+void take_colour_out(const WordFrame& frame, const CImage& colours, CImage& page) {
+  const tagRECT& inside = frame.inside;
+  const tagRECT upper_line{inside.left, inside.top - frame.thickness, inside.right, inside.top};
+  const tagRECT line = upper_line & page.bounds();
+  const int colour = std::max(level_fractile(ImageHistogram(colours, &line), 0.5), least_colour_of_frame);
+  const int level = level_fractile(ImageHistogram(page, &line), 0.5);
+  const int white = level_fractile(ImageHistogram(page, &inside), 0.95);
+  const tagRECT outer = frame.outside().grown(soft_rim, soft_rim) & page.bounds();
+  const tagRECT inner = inside.grown(-soft_rim, -soft_rim);
+  for (int y = outer.top; y < outer.bottom; ++y) {
+    for (int x = outer.left; x < outer.right; ++x) {
+      if (inner.contains_pixel(x, y)) continue;
+      std::uint8_t& pixel = page.row(y)[x];
+      const int lightened = pixel + colours.row(y)[x] * std::max(white - level, 0) / colour;
+      pixel = static_cast<std::uint8_t>(std::clamp<int>(lightened, pixel, std::max<int>(white, pixel)));
+    }
+  }
+}
+
+// Marks the ink of a line from its inner edge at (x, y) outwards. If that is much more than the line is thick,
+// something touches it, which stays.
+void mark_across_line(const WordFrame& frame, int x, int y, int step_x, int step_y, const CImage& ink, CImage& wiped) {
+  const int thickest = frame.thickness + soft_rim;
+  const auto is_ink = [&](int pixel) {
+    const int at_x = x + pixel * step_x;
+    const int at_y = y + pixel * step_y;
+    return ink.contains(at_x, at_y) && bit_at(ink.row(at_y), at_x);
+  };
+  int length = 0;
+  while (length <= thickest && is_ink(length)) ++length;
+  if (length > thickest) length = frame.thickness;
+  for (int pixel = 0; pixel < length; ++pixel) set_bit(wiped.row(y + pixel * step_y), x + pixel * step_x);
+}
+
+void mark_lines(const WordFrame& frame, const CImage& ink, CImage& wiped) {
+  const auto& [left, top, right, bottom] = frame.inside;
+  const tagRECT outside = frame.outside() & ink.bounds();
+  for (int x = outside.left; x < outside.right; ++x) {
+    mark_across_line(frame, x, top - 1, 0, -1, ink, wiped);
+    mark_across_line(frame, x, bottom, 0, 1, ink, wiped);
+  }
+  for (int y = outside.top; y < outside.bottom; ++y) {
+    mark_across_line(frame, left - 1, y, -1, 0, ink, wiped);
+    mark_across_line(frame, right, y, 1, 0, ink, wiped);
+  }
+}
+
+void wipe_marked(const CImage& ink, CImage wiped, CImage& page) {
+  CImage letters = ink;
+  XorImgs(letters, wiped);
+  if (page.bits_per_pixel() == 1) {
+    page = std::move(letters);
+    return;
+  }
+  ImgDilatation8(wiped);
+  letters.InvertRect();
+  AndImgs(wiped, letters);
+  for (int y = 0; y < page.height(); ++y) {
+    for (const PixelRun& run : GetRuns(wiped, y, 0, wiped.width()))
+      std::fill(page.row(y) + run.start, page.row(y) + run.end, std::uint8_t{255});
+  }
+}
+
+CImage dark_ink_of(const CImage& page) {
+  return page.bits_per_pixel() == 1 ? page : ImageCutThreshold(page, palest_frame);
+}
+
+// The stems of brackets that stand in `beside` and touch the frame's side. Nothing else stands as straight there and
+// reaches as far down.
+std::vector<tagRECT> stems_of_brackets(const WordFrame& frame, const tagRECT& beside, const CImage& page) {
+  const tagRECT area = beside & page.bounds();
+  if (area.is_empty()) return {};
+  const int height = frame.inside.height();
+  CImage place;
+  place.GetImageArea(page, &area);
+  std::vector<tagRECT> stems;
+  for (const Component& shape : Components(dark_ink_of(place))) {
+    const tagRECT box = shape.box.moved(area.left, area.top);
+    const bool is_stem = 4 * box.height() >= 3 * height && 5 * box.width() <= box.height() && shape.density() > 0.8;
+    const bool touches_frame = frame.outside().grown(1, 0).h_overlap(box) > 0;
+    const bool ends_here = box.top > area.top && box.bottom < area.bottom;
+    if (is_stem && touches_frame && ends_here && box.bottom >= frame.text.bottom + height / 12) stems.push_back(box);
+  }
+  return stems;
+}
+
+// The sides of a frame hide the arms of the brackets round it, and "[12]" would be read as "1121".
+void draw_arms_of_brackets(const WordFrame& frame, CImage& page) {
+  const tagRECT outside = frame.outside();
+  const int reach = frame.inside.height() / 4;
+  const int arm = std::max(frame.inside.height() / 16, 1);
+  const int ink = page.bits_per_pixel() == 1 ? 1 : 0;
+  const auto draw = [&](const tagRECT& stem, int left, int right) {
+    for (const int y : {stem.top, stem.bottom - arm}) {
+      const tagRECT line{std::min(stem.left, left), y, std::max(stem.right, right), y + arm};
+      page.FillRect(&line, ink);
+    }
+  };
+  const int top = outside.top - reach;
+  const int bottom = outside.bottom + reach;
+  for (const tagRECT& stem : stems_of_brackets(frame, {outside.left - reach, top, outside.left, bottom}, page))
+    draw(stem, outside.left, frame.inside.left);
+  for (const tagRECT& stem : stems_of_brackets(frame, {outside.right, top, outside.right + reach, bottom}, page))
+    draw(stem, frame.inside.right, outside.right);
+}
+
+void wipe_coloured_frames(EditedPage& page, const CImage& colours) {
+  const CImage plain = ImageCutThreshold(colours, least_colour_of_frame);
+  CImage coloured = plain;
+  coloured.InvertRect();
+  if (ImageHistogram(coloured)[1] == 0) return;
+  CImage letters = dark_ink_of(page);
+  AndImgs(letters, plain);
+  const std::vector<WordFrame> frames = find_word_frames(coloured, letters);
+  for (const WordFrame& frame : frames) take_colour_out(frame, colours, page.change());
+  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, page.change());
+}
+
+void wipe_plain_frames(EditedPage& page) {
+  const CImage ink = dark_ink_of(page);
+  const std::vector<WordFrame> frames = find_word_frames(ink, ink);
+  if (frames.empty()) return;
+  CImage wiped(ink.size(), {}, 1);
+  for (const WordFrame& frame : frames) mark_lines(frame, ink, wiped);
+  wipe_marked(ink, std::move(wiped), page.change());
+  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, page.change());
+}
+
+}  // namespace
+
+void wipe_frames_round_words(EditedPage page, const CImage& colours) {
+  if (!colours.empty()) wipe_coloured_frames(page, colours);
+  wipe_plain_frames(page);
+}
+
+}  // namespace zelk
