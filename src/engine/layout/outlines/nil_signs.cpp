@@ -17,10 +17,10 @@ namespace {
 constexpr double min_aspect = 1.6;       // of a hyphen in bold print
 constexpr double min_solid_share = 0.7;  // of its box, where it slants
 constexpr int min_thickness = 2;         // the scraps of a grid's pale rules are thinner
-constexpr int long_aspect = 8;
-constexpr int dashes_per_inch = 5;    // of the longest dashes and the largest letters
-constexpr int letters_per_inch = 30;  // of the smallest
-constexpr int max_dashes = 1500;      // a page of more is dirty
+constexpr int long_aspect = 6;           // in small print a thin dash of two rows and a bit has 7.7
+constexpr int dashes_per_inch = 5;       // of the longest dashes and the largest letters
+constexpr int letters_per_inch = 30;     // of the smallest
+constexpr int max_dashes = 1500;         // a page of more is dirty
 
 // In heights of the letters nearby.
 constexpr double max_length = 1.7;

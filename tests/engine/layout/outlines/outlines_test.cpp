@@ -64,17 +64,18 @@ TEST(NilSigns, AreDashesThatStandAloneInARowAndAColumn) {
   const struct {
     const char* name;
     std::vector<I2BOX> marks;
-    bool is_nil;
+    int count;
   } cases[] = {
-      {"a dash", {{400, 123, 412, 127}}, true},
-      {"two hyphens", {{400, 123, 412, 127}, {416, 123, 428, 127}}, true},
-      {"a minus", {{400, 123, 412, 127}, {418, 110, 436, 140}}, false},
-      {"an underscore", {{400, 142, 415, 145}}, false},
-      {"a rule over a sum", {{400, 62, 430, 65}}, false},
-      {"a full stop", {{400, 134, 407, 140}}, false},
-      {"a full stop of double width", {{400, 134, 412, 140}}, false},
-      {"a leader", {{340, 134, 350, 138}, {360, 134, 370, 138}, {380, 134, 390, 138}, {400, 134, 410, 138}}, false}};
-  for (const auto& [name, marks, is_nil] : cases) {
+      {"a dash", {{400, 123, 412, 127}}, 1},
+      {"a dash with a worn edge", {{400, 123, 423, 125}, {400, 125, 402, 126}}, 1},
+      {"two hyphens", {{400, 123, 412, 127}, {416, 123, 428, 127}}, 2},
+      {"a minus", {{400, 123, 412, 127}, {418, 110, 436, 140}}, 0},
+      {"an underscore", {{400, 142, 415, 145}}, 0},
+      {"a rule over a sum", {{400, 62, 430, 65}}, 0},
+      {"a full stop", {{400, 134, 407, 140}}, 0},
+      {"a full stop of double width", {{400, 134, 412, 140}}, 0},
+      {"a leader", {{340, 134, 350, 138}, {360, 134, 370, 138}, {380, 134, 390, 138}, {400, 134, 410, 138}}, 0}};
+  for (const auto& [name, marks, count] : cases) {
     std::vector<I2BOX> boxes = marks;
     for (const int top : {30, 110, 190}) boxes.emplace_back(30, top, 50, top + 30);
     for (const int top : {30, 190}) boxes.emplace_back(400, top, 420, top + 30);
@@ -82,7 +83,7 @@ TEST(NilSigns, AreDashesThatStandAloneInARowAndAColumn) {
     mark_nil_signs(tree.page(), 300);
     const auto marked = std::ranges::count_if(
         tree.outlines(), [](const POLY_BASE* outline) { return outline->custom_flag(POLY_CUSTOM::nil_sign); });
-    EXPECT_EQ(marked, is_nil ? std::ssize(marks) : 0) << name;
+    EXPECT_EQ(marked, count) << name;
   }
 }
 

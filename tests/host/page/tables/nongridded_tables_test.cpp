@@ -248,6 +248,17 @@ TEST(NongriddedTables, APriceListInTwoColumnsIsTwoTables) {
   EXPECT_EQ(uneven.found(), "{tea|12/ale|13/milk|14}{oat porridge|15/elderberry wine|16/figs|17}");
 }
 
+TEST(NongriddedTables, CodesAndUnitsBeginNoListsOfOneMake) {
+  ColumnPage prices;
+  prices.zone(0, 0, {u"B-247", u"X-7201", u"K-9882", u"A-1150", u"K-7427"});
+  prices.zone(10, 0, {u"Kettle", u"Rope 8 mm", u"Wood glue", u"Chisel", u"Bolt M8"});
+  prices.zone(25, 0, {u"each", u"m", u"per 100", u"pair", u"box"});
+  prices.zone(35, 0, {u"19.92", u"2.20", u"44.05", u"64.34", u"21.50"});
+  EXPECT_EQ(prices.found(),
+            "{B-247|Kettle|each|19.92/X-7201|Rope 8 mm|m|2.20/K-9882|Wood glue|per 100|44.05/A-1150|Chisel|pair|64.34/"
+            "K-7427|Bolt M8|box|21.50}");
+}
+
 TEST(NongriddedTables, LargeTypeIsNoRowOfTheTableBelowAndNoFurtherColumn) {
   const auto enlarge = [](ColumnPage& page, int first) {
     for (LETTER& letter : page.page.GetText().subspan(first)) letter.size *= 2;
@@ -412,6 +423,81 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
 }
 
 // They are centred beside the label, or stand beside its last line.
+TEST(NongriddedTables, ResultsKeepTheirUnits) {
+  ColumnPage results;
+  results.zone(0, 0, {u"Test", u"Iron", u"Zinc", u"Lead", u"Urea", u"Salt"});
+  results.zone(10, 0, {u"Found", u"12", u"0.4", u"31", u"7.5", u"22"});
+  results.zone(20, 0, {u"Unit", u"%", u"mg", u"%", u"g", u"%"});
+  results.zone(30, 0, {u"Range", u"8-10", u"0.1-0.6", u"20-40", u"5-9", u"15-30"});
+  EXPECT_EQ(
+      results.found(),
+      "{Test|Found|Unit|Range/Iron|12|%|8-10/Zinc|0.4|mg|0.1-0.6/Lead|31|%|20-40/Urea|7.5|g|5-9/Salt|22|%|15-30}");
+}
+
+TEST(NongriddedTables, NumbersAndMarksBesideAListLeaveItsRowsWhole) {
+  ColumnPage numbered;
+  numbered.zone(0, 0, {u"1", u"2", u"3", u"4"}).zone(5, 0, {u"Ann Hale", u"Ian Moss", u"Eve Lind", u"Tom Hill"});
+  numbered.zone(25, 0, {u"York", u"Ely", u"Hull", u"Bath"});
+  EXPECT_EQ(numbered.found(), "{1|Ann Hale|York/2|Ian Moss|Ely/3|Eve Lind|Hull/4|Tom Hill|Bath}");
+
+  ColumnPage marked;
+  marked.zone(0, 2, {u"O"}).zone(5, 0, {u"Cash", u"Bonds", u"Stocks", u"Other"});
+  marked.zone(25, 0, {u"5.75", u"12.12", u"78.65", u"3.48"});
+  EXPECT_EQ(marked.found(), "{|Cash|5.75/|Bonds|12.12/O|Stocks|78.65/|Other|3.48}");
+
+  ColumnPage summed;
+  summed.zone(0, 0, {u"Water", u"Power", u"Lift", u"Rent"}).zone(10, 0, {u"57.90", u"212.40", u"44.60", u"310.28"});
+  const int sum = summed.page.GetLetters().size();
+  summed.lines(900, {{212, u"953.63"}});
+  for (LETTER& letter : summed.page.GetText().subspan(sum)) {
+    letter.size = 120;
+    letter.set_rect({letter.left, 92, letter.right(), 212});
+  }
+  EXPECT_EQ(summed.found(), "{Water|57.90|/Power|212.40|953.63/Lift|44.60|/Rent|310.28|}");
+}
+
+TEST(NongriddedTables, RuledOffSumsStayWithTheirLabels) {
+  ColumnPage accounts;
+  accounts.zone(0, 0, {u"", u"Sales", u"Fees", u"Total", u"Basic", u"Diluted"})
+      .zone(20, 0, {u"2024", u"18,831", u"739", u"19,570", u"$            0.68", u"$            0.62"})
+      .zone(42, 0, {u"2023", u"18,582", u"554", u"19,136", u"$            0.58", u"$            0.53"});
+  for (const int row : {0, 2, 3, 5}) {
+    for (const int left : {490, 930}) accounts.add_page_line({left, 115 + 50 * row}, {left + 370, 115 + 50 * row});
+  }
+  EXPECT_EQ(
+      accounts.found(),
+      "{|2024|2023/Sales|18,831|18,582/Fees|739|554/Total|19,570|19,136/Basic|$ 0.68|$ 0.58/Diluted|$ 0.62|$ 0.53}");
+}
+
+TEST(NongriddedTables, ABlankWithinNumbersPartsNoColumns) {
+  ColumnPage accounts;
+  accounts.zone(0, 0,
+                {u"Tea       9 916", u"Rye       1 204", u"Oil       3 118", u"Salt      2 540", u"Oats      7 631"});
+  EXPECT_EQ(accounts.found(), "{Tea|9 916/Rye|1 204/Oil|3 118/Salt|2 540/Oats|7 631}");
+}
+
+TEST(NongriddedTables, TheRowsOfAGroupAreNoFurtherLinesOfItsFirst) {
+  ColumnPage staff;
+  staff.zone(0, 0, {u"York", u"", u"", u"Ely"}).zone(8, 0, {u"Ann Hale", u"Ian Moss", u"Eve Lind", u"Tom Hill"});
+  staff.zone(25, 0, {u"Clerk for exports", u"Driver", u"Head of the works", u"Cook"});
+  EXPECT_EQ(staff.found(),
+            "{York|Ann Hale|Clerk for exports/|Ian Moss|Driver/|Eve Lind|Head of the works/Ely|Tom Hill|Cook}");
+}
+
+TEST(NongriddedTables, TheLastRowKeepsItsFurtherLines) {
+  ColumnPage posts;
+  posts.zone(0, 0, {u"2021", u"", u"2016", u"", u"2011"});
+  posts.zone(10, 0, {u"Buyer of paints and oils", u"Ely", u"Driver", u"Hull", u"Cook", u"Mill at York"});
+  EXPECT_EQ(posts.found(), "{2021|Buyer of paints and oils Ely/2016|Driver/|Hull/2011|Cook/|Mill at York}");
+}
+
+TEST(NongriddedTables, TheNumberOfAnInvoiceStaysWithItsDateBesideTheAddress) {
+  ColumnPage invoice;
+  invoice.zone(0, 0, {u"Invoice", u"", u"Mr Tom Hill", u"14 Mill Lane", u"York YO1 7HU"});
+  invoice.zone(30, 0, {u"Number", u"Date"}).zone(42, 0, {u"8278", u"13 July 1996"});
+  EXPECT_EQ(invoice.found(), "[Invoice/Mr Tom Hill/14 Mill Lane/York YO1 7HU]{Number|8278/Date|13 July 1996}");
+}
+
 TEST(NongriddedTables, TheFiguresOfAWrappedLabelAreInItsRow) {
   ColumnPage accounts;
   accounts.lines(100, {{20, u"Income"},
@@ -430,6 +516,19 @@ TEST(NongriddedTables, TheFiguresOfAWrappedLabelAreInItsRow) {
   EXPECT_EQ(accounts.found(),
             "{Income|2024|2024/Sale of shares to other holders|12|12/Bank of Scotland|(34)|(34)/"
             "Lasting effects of changes in the tax rules|56|56/Loss from the sale of land|78|78/Rents|90|90}");
+}
+
+TEST(NongriddedTables, FiguresStandBesideTheMiddleOfLabelsThatWrapAtNames) {
+  ColumnPage bank;
+  bank.lines(100, {{100, u"Card payment"},
+                   {150, u"Railway Station"},
+                   {200, u"Rent"},
+                   {250, u"Transfer from"},
+                   {300, u"Tom Hill"},
+                   {350, u"Bookshop"}});
+  bank.lines(700, {{125, u"12.40"}, {200, u"850.00"}, {275, u"31.00"}, {350, u"9.95"}});
+  EXPECT_EQ(bank.found(),
+            "{Card payment Railway Station|12.40/Rent|850.00/Transfer from Tom Hill|31.00/Bookshop|9.95}");
 }
 
 TEST(NongriddedTables, LongLabelsAreNoParagraphAndTheirHeadingsMayWrap) {
@@ -734,6 +833,16 @@ TEST(NongriddedTables, ValuesOnLinesAndUnderLabelsGoWithTheirLabels) {
       .zone(14, 0, {u"Contact", u"Ms Yates"})
       .zone(28, 0, {u"Date", u"8.1.24"});
   EXPECT_EQ(references.found(), "{Policy|Contact|Date/HH 7730|Ms Yates|8.1.24}");
+}
+
+TEST(NongriddedTables, BelowATableAnotherMayStandWithinOneOfItsColumns) {
+  ColumnPage report;
+  report.zone(0, 0, {u"Oak table with two drawers", u"Lamp with a long green cord", u"Steps of steel with a rail"});
+  report.zone(45, 0, {u"212.40", u"57.90", u"44.60"});
+  report.zone(0, 4, {u"Buyer", u"Town", u"Phone"}).zone(10, 4, {u"Ian Moss", u"Ely", u"4471"});
+  EXPECT_EQ(report.found(),
+            "{Oak table with two drawers|212.40/Lamp with a long green cord|57.90/Steps of steel with a rail|44.60}"
+            "{Buyer|Ian Moss/Town|Ely/Phone|4471}");
 }
 
 TEST(NongriddedTables, AddressesSideBySideAreNoRowsOfTheItemsBelow) {

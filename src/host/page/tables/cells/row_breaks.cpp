@@ -6,6 +6,7 @@
 
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
+#include "host/page/tables/cells/column_spans.h"
 
 namespace zelk {
 namespace {
@@ -21,13 +22,34 @@ constexpr double widest_wrap = 2.3;
 constexpr int min_words_before_wrap = 3;
 constexpr double min_heading_step = 2;  // in sizes, from the headings to the first row
 
+// A line wraps only where the next word finds no room beside the longest entry of its column. Several entries at once
+// are hardly further lines of others, so there the room reaches close to the next column.
+bool had_room_above(const PieceLine& line, const PieceLine& above, std::span<const int> gutters,
+                    std::span<const ColumnExtent> columns) {
+  constexpr double widest_gap = 3;  // in sizes, between two columns of text
+  return std::ranges::any_of(line, [&](const TextPiece* next) {
+    const std::size_t column = column_of(*next, gutters);
+    int end = columns[column].right;
+    if (line.size() > 1 && column + 1 < columns.size())
+      end = std::max(end, static_cast<int>(columns[column + 1].left - widest_gap * next->size));
+    const int word_end = next->gaps.empty() ? next->box.right : next->gaps.front().left;
+    const int needed = next->size / 2 + word_end - next->box.left;
+    return std::ranges::any_of(above, [&](const TextPiece* piece) {
+      return column_of(*piece, gutters) == static_cast<int>(column) && piece->box.right + needed <= end;
+    });
+  });
+}
+
 // A long description wraps, and leaves the first column of its further lines empty, or goes on there in small letters.
 // Several short entries beside an empty first column are a row of the group above.
-bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
+bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const int> gutters,
+                std::span<const ColumnExtent> columns) {
   const TextPiece& first = *line.front();
   if (has_figure(line) || first.baseline - above.front()->baseline >= widest_wrap * first.size) return false;
   const auto is_long = [](const TextPiece* piece) { return piece->word_count() >= min_words_before_wrap; };
-  if (column_of(first, gutters) > 0) return line.size() == 1 || std::ranges::any_of(above, is_long);
+  if (column_of(first, gutters) > 0) {
+    return (line.size() == 1 || std::ranges::any_of(above, is_long)) && !had_room_above(line, above, gutters, columns);
+  }
   const bool ends_statement = is_one_of(above.front()->text.back(), u";{}");
   return line.size() == 1 && ChrUIsLower(first.text.front()) && is_long(above.front()) && !ends_statement &&
          !crosses_gutter(first, gutters);
@@ -67,37 +89,6 @@ bool ends_wrapped_label(const PieceLine& line, const PieceLine& above, std::span
          label.word_count() >= min_words_before_wrap && rest.baseline - label.baseline < widest_wrap * rest.size;
 }
 
-// An entry that wraps goes on with a small letter, or its lines stand closer to each other than to those around them.
-bool is_one_entry(std::span<const PieceLine> lines, std::size_t first, std::size_t last) {
-  constexpr double min_white_around = 1.15;
-  const TextPiece& top = *lines[first].front();
-  const TextPiece& bottom = *lines[last].front();
-  if (ChrUIsLower(bottom.text.front())) return true;
-  const double least = min_white_around * (bottom.baseline - top.baseline);
-  return std::ranges::all_of(lines, [&](const PieceLine& line) {
-    return std::ranges::all_of(line, [&](const TextPiece* piece) {
-      return piece == &top || piece == &bottom || piece->box.h_overlap(top.box | bottom.box) <= 0 ||
-             piece->baseline <= top.baseline - least || piece->baseline >= bottom.baseline + least;
-    });
-  });
-}
-
-bool is_between_lines_of_entry(std::span<const PieceLine> lines, std::size_t index) {
-  constexpr double centring = 0.2;  // in sizes, up to which the line may be off the middle
-  if (index == 0 || index + 1 >= lines.size()) return false;
-  const PieceLine& above = lines[index - 1];
-  const PieceLine& below = lines[index + 1];
-  if (above.size() > 1 || below.size() > 1 || !has_figure(lines[index])) return false;
-  const tagRECT entry = above.front()->box | below.front()->box;
-  const int size = above.front()->size;
-  const int top = above.front()->baseline;
-  const int bottom = below.front()->baseline;
-  return std::abs(2 * lines[index].front()->baseline - top - bottom) <= 2 * centring * size &&
-         bottom - top < widest_wrap * size && above.front()->box.h_overlap(below.front()->box) > 0 &&
-         std::ranges::none_of(lines[index], [&](const TextPiece* piece) { return piece->box.h_overlap(entry) > 0; }) &&
-         is_one_entry(lines, index - 1, index + 1);
-}
-
 // How many lines of headings stand above the columns of figures. The first label shows that they have ended, even
 // without a rule below them.
 std::size_t count_heading_lines(std::span<const PieceLine> lines, std::span<const int> gutters) {
@@ -131,6 +122,19 @@ bool rules_part_rows(std::span<const PieceLine> lines, std::span<const int> row_
          std::ssize(rows_with_figures);
 }
 
+// Half way between the texts. Large type beside a table reaches past the next row, and has no say.
+int edge_between(const PieceLine& above, const PieceLine& below) {
+  constexpr double max_size_ratio = 1.4;
+  const int smallest = std::min((*std::ranges::min_element(above, {}, &TextPiece::size))->size,
+                                (*std::ranges::min_element(below, {}, &TextPiece::size))->size);
+  const auto is_large = [&](const TextPiece* piece) { return piece->size > max_size_ratio * smallest; };
+  const auto bounds_of_rows = [&](PieceLine line) {
+    if (!std::ranges::all_of(line, is_large)) std::erase_if(line, is_large);
+    return bounds_of(line);
+  };
+  return (bounds_of_rows(above).bottom + bounds_of_rows(below).top) / 2;
+}
+
 // White headings on a dark bar have no rule under them once the bar is lightened, and those on a grey one may have none
 // at all. Headings of two lines seldom have two in every column, and are set closer in one weight.
 bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<const int> gutters) {
@@ -150,11 +154,6 @@ bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<con
 
 bool has_figure(const PieceLine& line) { return std::ranges::any_of(line, &TextPiece::is_figure); }
 
-bool stands_beside_wrap(std::span<const PieceLine> lines, std::size_t index) {
-  return is_between_lines_of_entry(lines, index) && !is_between_lines_of_entry(lines, index - 1) &&
-         !is_between_lines_of_entry(lines, index + 1);
-}
-
 std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules) {
   std::vector<int> heights;
   for (const RLINE& rule : rules) {
@@ -173,6 +172,9 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
   std::vector<int> breaks;
   bool row_has_figure = !lines.empty() && has_figure(lines.front());
   const std::size_t heading_lines = count_heading_lines(lines, gutters);
+  tagRECT area;
+  for (const PieceLine& line : lines) area |= bounds_of(line);
+  const std::vector<ColumnExtent> columns = column_extents(lines, gutters, area);
   for (std::size_t i = 1; i < lines.size(); ++i) {
     const int above = lines[i - 1].front()->baseline;
     const TextPiece& first = *lines[i].front();
@@ -180,8 +182,7 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     const bool ruled_off = rule != row_rules.end() && *rule < first.baseline;
     const bool ends_heading = i == heading_lines || (i == 1 && begins_with_unruled_heading(lines, gutters));
     const bool is_wrap =
-        stands_beside_wrap(lines, i) || stands_beside_wrap(lines, i - 1) ||
-        ends_wrapped_label(lines[i], lines[i - 1], gutters) || is_wrapped(lines[i], lines[i - 1], gutters) ||
+        ends_wrapped_label(lines[i], lines[i - 1], gutters) || is_wrapped(lines[i], lines[i - 1], gutters, columns) ||
         goes_on_in_each_column(lines[i], lines[i - 1], gutters) || ends_range(lines[i], lines[i - 1], gutters);
     const bool in_ruled_row =
         ruled_rows && first.baseline - above < widest_wrap * first.size && !(row_has_figure && has_figure(lines[i])) &&
@@ -190,7 +191,7 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     const bool goes_on = !ruled_off && !ends_heading && (is_wrap || in_ruled_row || in_heading);
     row_has_figure = (goes_on && row_has_figure) || has_figure(lines[i]);
     if (goes_on) continue;
-    breaks.push_back(ruled_off ? *rule : (bounds_of(lines[i - 1]).bottom + bounds_of(lines[i]).top) / 2);
+    breaks.push_back(ruled_off ? *rule : edge_between(lines[i - 1], lines[i]));
   }
   return breaks;
 }

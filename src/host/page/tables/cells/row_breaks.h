@@ -10,10 +10,6 @@ namespace zelk {
 
 bool has_figure(const PieceLine& line);
 
-// "Other income / and gains" is one entry of two lines, and the figures of its row may stand half way between them.
-// Lines of two texts that are set half a line apart throughout are no such rows.
-bool stands_beside_wrap(std::span<const PieceLine> lines, std::size_t index);
-
 // The y of each horizontal rule within `area` that runs across most of it.
 std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules);
 

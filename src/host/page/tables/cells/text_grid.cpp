@@ -17,6 +17,48 @@ namespace {
 
 constexpr double max_crossing_share = 0.25;
 
+// Two lines of one entry are closer to each other than to those around them.
+bool stand_clear(const TextPiece& top, const TextPiece& bottom, std::span<const PieceLine> lines) {
+  constexpr double min_white_around = 1.15;
+  const double least = min_white_around * (bottom.baseline - top.baseline);
+  return std::ranges::all_of(lines, [&](const PieceLine& line) {
+    return std::ranges::all_of(line, [&](const TextPiece* piece) {
+      return piece == &top || piece == &bottom || piece->box.h_overlap(top.box | bottom.box) <= 0 ||
+             piece->baseline <= top.baseline - least || piece->baseline >= bottom.baseline + least;
+    });
+  });
+}
+
+bool is_between_lines(std::span<const PieceLine> lines, std::size_t index) {
+  constexpr double widest_wrap = 3.4;  // in sizes, between the lines of an entry; double spacing has up to 3.2
+  constexpr double centring = 0.2;     // likewise, up to which the line may be off the middle
+  if (index == 0 || index + 1 >= lines.size() || !has_figure(lines[index])) return false;
+  if (lines[index - 1].size() > 1 || lines[index + 1].size() > 1) return false;
+  const TextPiece& above = *lines[index - 1].front();
+  const TextPiece& below = *lines[index + 1].front();
+  const tagRECT entry = above.box | below.box;
+  return std::abs(2 * lines[index].front()->baseline - above.baseline - below.baseline) <= 2 * centring * above.size &&
+         below.baseline - above.baseline < widest_wrap * above.size && above.box.h_overlap(below.box) > 0 &&
+         std::ranges::none_of(lines[index], [&](const TextPiece* piece) { return piece->box.h_overlap(entry) > 0; });
+}
+
+// "Other income / and gains" is one entry of two lines, and the figures of its row may stand half way between them. If
+// they overlap both in height, they are no row of their own, but lines of two texts may be set so throughout.
+bool stands_beside_wrap(std::span<const PieceLine> lines, std::size_t index) {
+  constexpr double least_for_row = 2.7;  // in sizes, that a row between two others needs
+  if (!is_between_lines(lines, index)) return false;
+  const TextPiece& above = *lines[index - 1].front();
+  const TextPiece& below = *lines[index + 1].front();
+  const int step = below.baseline - above.baseline;
+  const bool is_alone = !(index > 2 && is_between_lines(lines, index - 2)) && !is_between_lines(lines, index + 2);
+  return (is_alone && step < 2 * above.size) ||
+         (ChrUIsLower(below.text.front()) && step < least_for_row * above.size) || stand_clear(above, below, lines);
+}
+
+void sort_from_left(PieceLine& line) {
+  std::ranges::stable_sort(line, {}, [](const TextPiece* piece) { return piece->box.left; });
+}
+
 // Between two neighbouring edges of pieces.
 struct Strip {
   int left = 0;
@@ -30,8 +72,10 @@ std::vector<Strip> strips_of(std::span<const PieceLine> lines) {
   for (const PieceLine& line : lines) {
     if (line.size() < 2) continue;
     for (const TextPiece* piece : line) {
-      ++changes[piece->box.left].first;
-      --changes[piece->box.right].first;
+      // Between a sign of the currency and its amount, other rows may have nothing, but no column ends there.
+      const int ink = piece->fills_column ? static_cast<int>(lines.size()) : 1;
+      changes[piece->box.left].first += ink;
+      changes[piece->box.right].first -= ink;
       if (piece != line.front()) --changes[piece->box.left].second;
       if (piece != line.back()) ++changes[piece->box.right].second;
     }
@@ -122,9 +166,21 @@ std::vector<PieceLine> lines_of(Pieces pieces) {
     if (lines.empty() || !share_baseline(*lines.back()[lines.back().size() / 2], *piece)) lines.emplace_back();
     lines.back().push_back(piece);
   }
-  for (PieceLine& line : lines)
-    std::ranges::stable_sort(line, {}, [](const TextPiece* piece) { return piece->box.left; });
+  for (PieceLine& line : lines) sort_from_left(line);
   return lines;
+}
+
+std::vector<PieceLine> table_lines_of(Pieces pieces) {
+  const std::vector<PieceLine> lines = lines_of(std::move(pieces));
+  std::vector<PieceLine> joined;
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    PieceLine& line = joined.emplace_back(lines[i]);
+    if (!stands_beside_wrap(lines, i + 1)) continue;
+    for (const std::size_t rest : {i + 1, i + 2}) line.insert(line.end(), lines[rest].begin(), lines[rest].end());
+    sort_from_left(line);
+    i += 2;
+  }
+  return joined;
 }
 
 // Each stretch of strips with little ink gives a gutter at its emptiest, and further ones wherever it is wholly empty:

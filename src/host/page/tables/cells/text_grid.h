@@ -13,6 +13,9 @@ using PieceLine = Pieces;
 
 // From the top down.
 std::vector<PieceLine> lines_of(Pieces pieces);
+// "Other income / and gains" is one entry, whose figures may stand half way between its two lines. Here all that is one
+// line.
+std::vector<PieceLine> table_lines_of(Pieces pieces);
 
 // The x of each strip of white that runs between the pieces of most lines, from left to right. A heading or a long
 // entry may reach across one.

@@ -252,7 +252,7 @@ void cut_at_white_gaps(CZone& zone, const Pieces& pieces, std::span<const RLINE>
   zone.table = table_of(
       has_columns
           ? split_tall_cells(cut_labels_beside_boxes(cut_unruled_columns(std::move(cells), pieces), pieces), pieces)
-          : cells_around(lines_of(pieces), area, rules),
+          : cells_around(table_lines_of(pieces), area, rules),
       area);
 }
 

@@ -160,7 +160,7 @@ std::vector<CELL_INFO> cut_unruled_columns(std::vector<CELL_INFO> cells, const P
     Pieces text;
     for (const CELL_INFO& cell : alike) std::ranges::copy(pieces_in(cell.rect, pieces), std::back_inserter(text));
     std::vector<int> gutters;
-    const std::vector<PieceLine> lines = lines_of(text);
+    const std::vector<PieceLine> lines = table_lines_of(text);
     if (may_hold_columns(alike.front().rect, cells, lines) && !find_table_blocks(text, {}).empty())
       gutters = find_gutters(lines);
     move_to_rules(gutters, cells, text);
@@ -169,7 +169,7 @@ std::vector<CELL_INFO> cut_unruled_columns(std::vector<CELL_INFO> cells, const P
     const bool has_groups =
         std::ranges::any_of(alike, [&](const CELL_INFO& cell) { return holds_rows(cell, gutters, text); });
     for (std::size_t i = 0; i < alike.size(); ++i) {
-      const std::vector<PieceLine> inside = lines_of(pieces_in(alike[i].rect, text));
+      const std::vector<PieceLine> inside = table_lines_of(pieces_in(alike[i].rect, text));
       if (i == 0 && holds_headings(lines, inside.size(), gutters)) {
         add_parts(alike[i], heading_cells_in(alike[i].rect, lines, inside.size(), gutters), cut);
       } else {

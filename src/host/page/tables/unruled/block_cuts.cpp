@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <limits>
 #include <utility>
 #include <vector>
 
@@ -58,7 +59,7 @@ TableBlock without_large_headings(const TableBlock& block) {
   for (const TextPiece* piece : pieces) sizes.push_back(piece->size);
   const int usual_size = median_of(std::move(sizes));
   std::erase_if(pieces, [&](const TextPiece* piece) { return piece->size > max_size_ratio * usual_size; });
-  return lines_of(std::move(pieces));
+  return table_lines_of(std::move(pieces));
 }
 
 // Two lines that overlap in height, one wholly to the left of the gutter and one wholly to the right.
@@ -85,7 +86,8 @@ bool are_lists_of_one_make(std::span<const BlockColumn> list, std::span<const Bl
   const int pitch = twin[0].left() - list[0].left();
   bool stand_alike = true;
   for (std::size_t i = 0; i < list.size(); ++i) {
-    const bool hold_facts = list[i].holds_facts() || twin[i].holds_facts();
+    // What the facts are about is all of one kind.
+    const bool hold_facts = i > 0 && (list[i].holds_facts() || twin[i].holds_facts());
     if (!hold_facts && list[i].holds_figures() != twin[i].holds_figures()) return false;
     if (!is_about(twin[i].left() - list[i].left(), pitch)) return false;
     stand_alike &= stands_like(twin[i], list[i], pitch);
@@ -127,6 +129,29 @@ struct Step {
   double distance;
 };
 
+// What belongs to an entry of two lines may stand half way between them.
+int level_of(const TextPiece& piece, const PieceLine& line) {
+  const auto is_other_half = [&](const TextPiece* other) {
+    return other != &piece && other->box.h_overlap(piece.box) > 0;
+  };
+  const auto other = std::ranges::find_if(line, is_other_half);
+  return other == line.end() ? piece.baseline : (piece.baseline + (*other)->baseline) / 2;
+}
+
+// The pieces from `first` on stand beyond the gutter. An old-style 7 and ditto marks hardly tell where the line is, but
+// what stands beside them does.
+Step least_step(const PieceLine& line, std::size_t first) {
+  Step least{std::numeric_limits<double>::max(), 0};
+  for (const TextPiece* left : std::span(line).first(first)) {
+    for (const TextPiece* right : std::span(line).subspan(first)) {
+      const double drop = (level_of(*right, line) - level_of(*left, line)) / static_cast<double>(right->size);
+      const double distance = static_cast<double>(right->box.centre_x() - left->box.centre_x()) / right->size;
+      if (std::abs(drop) < std::abs(least.drop)) least = {drop, distance};
+    }
+  }
+  return least;
+}
+
 double usual_slope(const std::vector<Step>& steps) {
   std::vector<double> slopes;
   for (const Step& step : steps) slopes.push_back(step.drop / std::max(step.distance, 1.0));
@@ -149,7 +174,7 @@ TableBlock side_of(const TableBlock& block, int cut, bool left) {
     std::ranges::copy_if(line, std::back_inserter(pieces),
                          [&](auto* piece) { return (piece->box.left < cut) == left; });
   }
-  return lines_of(std::move(pieces));
+  return table_lines_of(std::move(pieces));
 }
 
 std::vector<int> folds_of(const TableBlock& block) {
@@ -192,27 +217,16 @@ std::optional<int> unrelated_columns(const TableBlock& block, std::span<const in
   for (const int gutter : gutters) {
     std::vector<Step> steps;
     int interleaved = 0;
-    int beside_wrap = 0;
     for (std::size_t i = 0; i < block.size(); ++i) {
       const PieceLine& line = block[i];
       const auto right = std::ranges::find_if(line, [&](const TextPiece* piece) { return piece->box.left > gutter; });
-      if (stands_beside_wrap(block, i)) {
-        ++beside_wrap;
-      } else if (i > 0 && !stands_beside_wrap(block, i - 1)) {
-        interleaved += are_interleaved(block[i - 1], line, gutter);
-      }
-      if (right == line.begin() || right == line.end()) continue;
-      // An old-style 7 hangs below the line, but the prices beside it show where that is.
-      const auto drop_of = [&](const TextPiece* piece) { return piece->baseline - right[-1]->baseline; };
-      const TextPiece* level = *std::ranges::min_element(
-          right, line.end(), {}, [&](const TextPiece* piece) { return std::abs(drop_of(piece)); });
-      steps.push_back({drop_of(level) / static_cast<double>(level->size),
-                       static_cast<double>(level->box.centre_x() - right[-1]->box.centre_x()) / level->size});
+      if (i > 0) interleaved += are_interleaved(block[i - 1], line, gutter);
+      if (right != line.begin() && right != line.end()) steps.push_back(least_step(line, right - line.begin()));
     }
     const int meetings = static_cast<int>(steps.size()) + interleaved;
     if (steps.empty() || meetings < min_lines_out_of_step) continue;
     const std::ptrdiff_t in_step = std::max(count_in_step(steps, 0), count_in_step(steps, usual_slope(steps)));
-    if (2 * (in_step + beside_wrap) <= meetings + beside_wrap) return gutter;
+    if (2 * in_step <= meetings) return gutter;
   }
   return {};
 }

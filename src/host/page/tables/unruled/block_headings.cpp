@@ -12,7 +12,7 @@ namespace {
 
 void add_to(TableBlock& table, Pieces pieces) {
   for (const PieceLine& line : table) pieces.insert(pieces.end(), line.begin(), line.end());
-  table = lines_of(std::move(pieces));
+  table = table_lines_of(std::move(pieces));
 }
 
 bool fills_columns(const PieceLine& line, std::span<const int> gutters) {

@@ -71,6 +71,17 @@ bool is_subheading(const Pieces& text, const Pieces& below) {
   return text.size() == 1 && !below.empty() && std::ranges::any_of(lines_of(below).front(), &TextPiece::is_figure);
 }
 
+// Accounts rule off the sums of their columns, but not the labels beside them.
+bool leaves_out_labels(std::span<const PieceLine> block, const RLINE& rule, const Pieces& pieces) {
+  const auto has_label_outside = [&](const PieceLine& line) {
+    const TextPiece& first = *line.front();
+    return !first.has_word() && std::ranges::any_of(pieces, [&](const TextPiece* piece) {
+      return piece->box.right <= rule.x1 && !piece->prose && piece->has_word() && share_baseline(*piece, first);
+    });
+  };
+  return 2 * std::ranges::count_if(block, has_label_outside) >= std::ssize(block);
+}
+
 }  // namespace
 
 std::vector<std::vector<PieceLine>> find_framed_blocks(const Pieces& pieces, std::span<const RLINE> rules) {
@@ -93,8 +104,9 @@ std::vector<std::vector<PieceLine>> find_framed_blocks(const Pieces& pieces, std
         }
       }
       if (lower > upper + 1) {
-        std::vector<PieceLine> block = lines_of(std::move(text));
-        if (count_headings(block, find_gutters(block), rules) > 0) blocks.push_back(std::move(block));
+        std::vector<PieceLine> block = table_lines_of(std::move(text));
+        if (count_headings(block, find_gutters(block), rules) > 0 && !leaves_out_labels(block, set[upper], pieces))
+          blocks.push_back(std::move(block));
       }
       upper = lower;
     }

@@ -382,7 +382,7 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one, std::sp
   });
   if (exactly_one && !pieces.empty()) {
     const auto area_of = [](const TableBlock& block) { return bounds_of(block).area(); };
-    TableBlock largest = blocks.empty() ? lines_of(pieces) : *std::ranges::max_element(blocks, {}, area_of);
+    TableBlock largest = blocks.empty() ? table_lines_of(pieces) : *std::ranges::max_element(blocks, {}, area_of);
     blocks.assign(1, std::move(largest));
   }
 

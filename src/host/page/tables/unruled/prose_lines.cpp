@@ -69,9 +69,10 @@ bool has_room_for_word_of(const TextPiece& next, const TextPiece& line, int righ
   return static_cast<double>(right - line.box.right) * next.text.size() >= first_word * next.box.width();
 }
 
-bool is_line_number(const TextPiece& piece) {
+// The number of a line or the mark of a footnote.
+bool is_mark(const TextPiece& piece) {
   constexpr std::size_t max_digits = 3;
-  return piece.text.size() <= max_digits && std::ranges::all_of(piece.text, ChrUIsDigit);
+  return piece.text.size() == 1 || (piece.text.size() <= max_digits && std::ranges::all_of(piece.text, ChrUIsDigit));
 }
 
 bool is_labelled(const Pieces& lines, std::span<const TextPiece> pieces) {
@@ -218,7 +219,7 @@ bool label_entries(const Pieces& labels, const Pieces& lines) {
   const int right = bounds_of(lines).right;
   int beside_entries = 0;
   for (const TextPiece* label : labels) {
-    if (label->word_count() > max_words || is_line_number(*label)) return false;
+    if (label->word_count() > max_words || is_mark(*label)) return false;
     const auto entry =
         std::ranges::find_if(lines, [&](const TextPiece* line) { return share_baseline(*label, *line); });
     if (entry == lines.end()) continue;

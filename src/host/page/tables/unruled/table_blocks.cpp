@@ -29,7 +29,7 @@ constexpr double widest_heading_step = 5;  // in sizes, from a subheading to its
 
 std::vector<PieceLine> chains_of(const Pieces& pieces) {
   std::vector<PieceLine> chains;
-  for (const PieceLine& line : lines_of(pieces)) {
+  for (const PieceLine& line : table_lines_of(pieces)) {
     const TextPiece* previous = nullptr;
     for (const TextPiece* piece : line) {
       if (!previous || previous->prose || piece->prose) chains.emplace_back();
@@ -49,14 +49,17 @@ struct Stack {
   bool ended = false;
 };
 
-// A heading in the article beside a box of facts may stand level with one of the facts. The text below it would end the
-// box there.
+// A heading in the article beside a box of facts may stand level with one of the facts, and "Invoice" over the
+// customer's address with the number. The text below it would end the table there.
 void leave_out_heading_of(const TextPiece& prose, Stack& stack) {
   const auto is_above = [&](const TextPiece* piece) { return piece->box.h_overlap(prose.box) > 0; };
-  if (std::ssize(stack.pieces) <= 2 * min_table_rows || std::ranges::count_if(stack.pieces, is_above) != 1) return;
+  if (std::ranges::count_if(stack.pieces, is_above) != 1) return;
   const auto heading = std::ranges::find_if(stack.pieces, is_above);
   if (prose.baseline - (*heading)->baseline > widest_heading_step * prose.size) return;
-  stack.pieces.erase(heading);
+  Pieces rest = stack.pieces;
+  std::erase(rest, *heading);
+  if (std::ranges::none_of(lines_of(rest), [](const PieceLine& line) { return line.size() > 1; })) return;
+  stack.pieces = std::move(rest);
   stack.bounds = bounds_of(stack.pieces);
 }
 
@@ -146,10 +149,15 @@ bool is_sentence(const TextPiece& piece) {
   return piece.word_count() >= min_words && piece.text.ends_with(u'.');
 }
 
-// Without the heading above them. Where the words of one row stand too close to be told apart, all stay lines of text:
-// a table of the others would have that row's words in the cells of the next.
-TableBlock rows_in_one_run(const TableBlock& lines) {
+// Without the heading above them and the text beside them. Where the words of one row stand too close to be told apart,
+// all stay lines of text: a table of the others would have that row's words in the cells of the next.
+TableBlock rows_in_one_run(TableBlock lines) {
   const auto has_cells = [](const PieceLine& line) { return line.size() > 1; };
+  tagRECT rows;
+  for (const PieceLine& line : lines) {
+    if (has_cells(line)) rows |= bounds_of(line);
+  }
+  std::erase_if(lines, [&](const PieceLine& line) { return bounds_of(line).h_overlap(rows) <= 0; });
   const auto first = std::ranges::find_if(lines, has_cells);
   const auto last = std::find_if(lines.rbegin(), lines.rend(), has_cells).base();
   return first < last && std::all_of(first, last, has_cells) ? TableBlock(first, last) : TableBlock();
@@ -161,7 +169,6 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
   std::vector<TableBlock> runs;
   TableBlock between;
   int across = 0;
-  std::size_t last_row = 0;
   for (std::size_t i = 0; i < stack.size(); ++i) {
     const PieceLine& line = stack[i];
     if (!is_row(line, gutters)) {
@@ -181,21 +188,24 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       runs.back().insert(runs.back().end(), between.begin(), between.end());
     }
     runs.back().push_back(line);
-    last_row = i;
     between.clear();
     across = 0;
   }
-  // The last row's cells may wrap as well.
-  if (!runs.empty() && stands_beside_wrap(stack, last_row)) {
-    runs.back().push_back(between.front());
-    between.erase(between.begin());
-  }
-  for (const PieceLine& line : between) {
-    if (runs.empty() || column_of(*line.front(), gutters) == 0 || crosses_gutter(*line.front(), gutters)) break;
+  if (runs.empty()) return runs;
+  // The last row's cells may wrap as well, or hold several short lines.
+  const auto ends_table = [&](const PieceLine& line) {
+    constexpr double widest_wrap = 2.3;  // in sizes
+    const TextPiece& first = *line.front();
     const TableBlock pair{runs.back().back(), line};
-    if (!find_row_breaks(pair, gutters, {}).empty()) break;
-    runs.back().push_back(line);
-  }
+    if (column_of(first, gutters) == 0 || crosses_gutter(first, gutters)) return true;
+    const bool is_close = first.baseline - pair.front().front()->baseline < widest_wrap * first.size;
+    return (!is_close || has_figure(line)) && !find_row_breaks(pair, gutters, {}).empty();
+  };
+  auto rest = between.begin();
+  for (; rest != between.end() && !ends_table(*rest); ++rest) runs.back().push_back(*rest);
+  // Further down there may be a table with other columns.
+  if (std::any_of(rest, between.end(), [](const PieceLine& line) { return line.size() > 1; }))
+    runs.emplace_back(rest, between.end());
   return runs;
 }
 
@@ -278,9 +288,9 @@ std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const 
     const std::size_t found = tables.size();
     Pieces all = stack.pieces;
     all.insert(all.end(), stack.loose.begin(), stack.loose.end());
-    collect_tables(lines_of(std::move(all)), page, tables);
+    collect_tables(table_lines_of(std::move(all)), page, tables);
     // A list that is set at heights of its own would cost the table beside it its rows.
-    if (tables.size() == found && !stack.loose.empty()) collect_tables(lines_of(stack.pieces), page, tables);
+    if (tables.size() == found && !stack.loose.empty()) collect_tables(table_lines_of(stack.pieces), page, tables);
   }
   for (const TableBlock& table : tables) take_out(table, free_pieces);
   for (TableBlock& table : tables) {

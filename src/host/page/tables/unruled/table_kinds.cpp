@@ -115,8 +115,8 @@ bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, b
   if (std::ranges::count_if(block, is_code) >= min_code_share * block.size()) return true;
   if (2 * std::ranges::count_if(block, is_contents_entry) >= std::ssize(block)) return true;
   if (ruled) return false;
-  const bool has_line_numbers =
-      columns[0].counts_up() && std::ranges::count_if(columns, &BlockColumn::holds_figures) == 1;
+  // Beside numbered names stands something else as well.
+  const bool has_line_numbers = columns.size() == 2 && columns[0].counts_up() && !columns[1].holds_figures();
   return has_line_numbers || std::ranges::all_of(columns, &BlockColumn::holds_index_entries);
 }
 
@@ -245,9 +245,7 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const bool may_wrap = columns.back().holds_prices() || has_bold_labels(columns);
   const double min_share = may_wrap ? min_wrapped_share : min_aligned_share;
   const bool two_columns = columns.size() == 2;
-  std::size_t entries = block.size();
-  for (std::size_t i = 0; i < block.size(); ++i) entries -= stands_beside_wrap(block, i) ? 2 : 0;
-  if (rows < min_table_rows - !two_columns || (!ruled && rows < min_share * entries)) return false;
+  if (rows < min_table_rows - !two_columns || (!ruled && rows < min_share * block.size())) return false;
   // A running head and a widely spaced formula a few lines below it are no two rows.
   const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
   if (rows < min_table_rows && std::ranges::any_of(block, runs_across)) return false;

@@ -25,7 +25,6 @@ constexpr double min_gap_in_advances = 1.9;
 
 constexpr double min_even_gap = 0.5;  // of the line's widest
 
-constexpr double widest_currency_gap = 8;  // in sizes
 constexpr double min_digit_share = 0.4;
 constexpr std::size_t longest_list_marker = 4;
 
@@ -101,32 +100,26 @@ bool writes_currency_last(std::span<const LETTER> letters) {
   return last_over_first > 0;
 }
 
-// Most old-style figures hang below the line, but a 0, a 1, a 2 or the point always stands on it.
-int foot_of_figure(std::span<const LETTER> letters) {
-  int foot = std::numeric_limits<int>::max();
-  for (const LETTER& letter : letters) {
-    if (ChrUIsDigit(letter.code) || letter.code == u'.') foot = std::min(foot, letter.bottom());
-  }
-  return foot;
+// What stands alone in its cell may be a "%" or a dash, of which layout can't tell on what line they stand.
+int baseline_of_signs(const tagRECT& box, int size) {
+  const bool is_tall = 2 * box.height() > size;
+  return box.centre_y() + (is_tall ? size / 2 : size / 3);
 }
 
 TextPiece piece_of(std::span<const LETTER> letters, int line) {
   TextPiece piece;
-  std::vector<int> feet;
+  std::vector<int> baselines;
   std::size_t bold = 0;
   for (const LETTER& letter : letters) {
     piece.text += letter.code;
     if (letter.is_space()) continue;
     piece.box |= letter.rect();
-    if (ChrUIsAlNum(letter.code)) feet.push_back(letter.bottom());
+    if (ChrUIsAlNum(letter.code)) baselines.push_back(letter.baseline);
     bold += letter.style.has(LetterStyle::bold);
   }
   piece.text.erase(piece.text.find_last_not_of(u' ') + 1);
   piece.size = cap_height_of(letters);
-  // A dash alone in its cell stands above the baseline.
-  piece.baseline = feet.empty()        ? piece.box.centre_y() + piece.size / 3
-                   : piece.is_figure() ? foot_of_figure(letters)
-                                       : median_of(std::move(feet));
+  piece.baseline = baselines.empty() ? baseline_of_signs(piece.box, piece.size) : median_of(std::move(baselines));
   piece.letter_count = letters.size();
   for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
     const int left = letters[i - 1].right();
@@ -256,7 +249,15 @@ struct FigureGap {
   int left = 0;
   int right = 0;
   int baseline = 0;
+  bool is_within_number = false;  // for all that it shows, as in "12 345"
 };
+
+bool may_group_digits(const TextPiece& piece, const TextPiece::Gap& gap) {
+  constexpr double widest_blank = 0.9;  // in sizes; in wide faces it was up to 0.75, beside a 1
+  const std::u16string_view rest = std::u16string_view(piece.text).substr(gap.next);
+  return gap.right - gap.left <= widest_blank * piece.size &&
+         std::ranges::find_if_not(rest, ChrUIsDigit) - rest.begin() == 3;
+}
 
 std::vector<FigureGap> gaps_between_figures(std::span<const TextPiece> pieces) {
   constexpr double min_gap = 0.6;  // in sizes
@@ -265,21 +266,30 @@ std::vector<FigureGap> gaps_between_figures(std::span<const TextPiece> pieces) {
     for (const TextPiece::Gap& gap : piece.gaps) {
       const bool parts_figures = ChrUIsDigit(piece.text[gap.next - 2]) && ChrUIsDigit(piece.text[gap.next]);
       if (parts_figures && gap.right - gap.left >= min_gap * piece.size)
-        found.push_back({gap.left, gap.right, piece.baseline});
+        found.push_back({gap.left, gap.right, piece.baseline, may_group_digits(piece, gap)});
     }
   }
   return found;
 }
 
-// Columns of figures may stand so close that all rows are joined alike.
+// Columns of figures may stand so close that all rows are joined alike. The blank in "12 345" may be as wide, but has
+// three digits behind it in every row.
 bool is_narrow_gutter(int left, int right, const TextPiece& piece, std::span<const FigureGap> gaps) {
   constexpr double farthest_row = 12;  // in sizes
   constexpr int min_rows = 4;
+  constexpr double min_parting_share = 0.1;
   const auto is_alike = [&](const FigureGap& gap) {
     return std::abs(gap.baseline - piece.baseline) <= farthest_row * piece.size &&
            2 * (std::min(gap.right, right) - std::max(gap.left, left)) >= right - left;
   };
-  return std::ranges::count_if(gaps, is_alike) >= min_rows;
+  int rows = 0;
+  int parting = 0;
+  for (const FigureGap& gap : gaps) {
+    if (!is_alike(gap)) continue;
+    ++rows;
+    parting += !gap.is_within_number;
+  }
+  return rows >= min_rows && parting >= min_parting_share * rows;
 }
 
 void cut_at_columns(std::span<const LETTER> letters, std::span<const RLINE> rules, std::vector<TextPiece>& pieces) {
@@ -430,7 +440,8 @@ void join_currency_signs(std::vector<TextPiece>& pieces) {
       const bool follows = piece.box.left >= sign.box.right && share_baseline(piece, sign);
       if (follows && (!next || piece.box.left < next->box.left)) next = &piece;
     }
-    if (!next || !next->is_figure() || next->box.left - sign.box.right > widest_currency_gap * sign.size) continue;
+    if (!next || !next->is_figure() || is_currency_sign(next->text.front())) continue;
+    next->fills_column = true;
     next->box |= std::exchange(sign.box, {});
   }
 }

@@ -27,6 +27,7 @@ struct TextPiece {
   bool bold = false;
   bool prose = false;               // a line of a paragraph
   bool evenly_spaced = false;       // all words of its line stand about as far apart, as in justified type
+  bool fills_column = false;        // an amount whose currency sign stands at the other edge
   bool ends_behind_leader = false;  // its line ends with one word after a leader
 
   std::vector<Gap> gaps;        // between its words

@@ -75,11 +75,22 @@ bool are_raised_letters(std::span<const GRPNCH> pieces) {
          pieces.back().choice->is_any_of(u"Mm") && pieces.back().group->start == pieces.front().group->end;
 }
 
+// No two characters stand like this, but the dash that a cut has made of one arm of a "±" is over its bar.
+bool is_dash_over_bar(std::span<const GRPNCH> pieces) {
+  const auto is_dash = [](const GRPNCH& piece) { return piece.choice->is_any_of(u"-–"); };
+  const I2BOX box = box_of(pieces);
+  return std::ranges::any_of(pieces, is_dash) && std::ranges::any_of(pieces, [&](const GRPNCH& piece) {
+           return !is_dash(piece) && piece.group->box.left == box.left && piece.group->box.right == box.right;
+         });
+}
+
 // Whether a small character stands at the top of a stroke, or one at its foot, and one of them reads as a figure or as
 // a part of such a sign. So stand the pieces of a fraction, but also "H₂" and "2³".
 bool may_be_sign(std::span<const GRPNCH> pieces, const GRPNCH* before) {
   if (!std::ranges::all_of(pieces, [](const GRPNCH& piece) { return piece.group && piece.choice; })) return false;
-  if (are_small_rings(pieces) || are_halves_of_percent(pieces, before) || are_raised_letters(pieces)) return true;
+  if (are_small_rings(pieces) || are_halves_of_percent(pieces, before) || are_raised_letters(pieces) ||
+      is_dash_over_bar(pieces))
+    return true;
   const I2BOX box = box_of(pieces);
   const auto is_part = [](const GRPNCH& piece) {
     const char16_t ch = piece.choice->get_ch();
@@ -104,6 +115,7 @@ char16_t sign_of(std::span<const GRPNCH> pieces, const GRPNCH* before, POLY_REGN
   const CLASS_CH* by_csel = whole->first_choice_of(CLASSIFIER_NAME::CSEL);
   const CLASS_CH* by_pcc = whole->first_choice_of(CLASSIFIER_NAME::PCC);
   if (are_raised_letters(pieces)) return by_pcc && by_pcc->is(u'™') ? u'™' : null_char;
+  if (is_dash_over_bar(pieces)) return by_pcc && by_pcc->is(u'±') ? u'±' : null_char;
   // CSEL does not know these. PCC also sees a "‰" in a "¾,".
   if (by_pcc && by_pcc->is(u'‰') && ends_in_small_ring(pieces)) return u'‰';
   // To PCC, a "4¼" with small figures looks much like a "⅔".
