@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <utility>
 #include <vector>
 
@@ -53,12 +54,15 @@ bool has_corners(const tagRECT& white, const CImage& ink) {
          is_white(white.left, white.bottom - side) && is_white(white.right - side, white.bottom - side);
 }
 
+// Figures are narrow. The sign in a check box may be of several marks and have text close beside it.
+bool is_square(const tagRECT& box) { return std::abs(box.width() - box.height()) <= std::max(box.height() / 10, 1); }
+
 // Of one line of text.
 bool may_be_inside_frame(const tagRECT& white, const CImage& ink) {
   constexpr int lowest = 8;
   constexpr int highest = 150;
   return white.height() >= lowest && white.height() <= highest && 2 * white.width() >= white.height() &&
-         has_lines_on_all_sides(white, ink) && has_corners(white, ink);
+         !is_square(white) && has_lines_on_all_sides(white, ink) && has_corners(white, ink);
 }
 
 // How far ink reaches up from the white, and down. What touches the lines here and there does not count.
@@ -95,9 +99,24 @@ bool has_text_beside(const WordFrame& frame, const CImage& letters) {
          has_ink_in({outside.right, inside.top, outside.right + reach, inside.bottom}, letters);
 }
 
-// A table's cell or a button would leave more room. A single mark may be the cross in a check box, or one letter in a
-// row of boxes, but neither has text so near.
-bool fits_closely(WordFrame& frame, const CImage& letters) {
+// As in a form, where each letter has its own.
+bool has_box_beside(const WordFrame& frame, const Components& whites) {
+  const tagRECT& inside = frame.inside;
+  const tagRECT outside = frame.outside();
+  const int reach = inside.height() / 2 + frame.thickness;
+  const auto is_box = [&](int x) {
+    const int white = whites.at(x, inside.centre_y());
+    return white >= 0 && 10 * std::abs(whites[white].box.height() - inside.height()) <= inside.height();
+  };
+  for (int gap = 0; gap < reach; ++gap) {
+    if (is_box(outside.left - 1 - gap) || is_box(outside.right + gap)) return true;
+  }
+  return false;
+}
+
+// A table's cell or a button would leave more room. A single mark may be the cross in a check box, which has no text so
+// near, or one letter in a row of boxes.
+bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whites) {
   const int height = frame.inside.height();
   int highest = 0;
   int count = 0;
@@ -107,18 +126,19 @@ bool fits_closely(WordFrame& frame, const CImage& letters) {
     frame.text |= letter.box;
   }
   return 2 * highest >= height && 4 * (frame.inside.width() - frame.text.width()) <= 3 * height &&
-         (count > 1 || has_text_beside(frame, letters));
+         (count > 1 || (has_text_beside(frame, letters) && !has_box_beside(frame, whites)));
 }
 
 // `lines` and `letters` may be the same ink.
 std::vector<WordFrame> find_word_frames(const CImage& lines, const CImage& letters) {
   constexpr int min_slenderness = 5;
   std::vector<WordFrame> frames;
-  for (const Component& white : Components(lines, false)) {
+  const Components whites(lines, false);
+  for (const Component& white : whites) {
     if (!may_be_inside_frame(white.box, lines)) continue;
     WordFrame frame{white.box, {}, line_thickness(white.box, lines)};
     if (min_slenderness * frame.thickness <= white.box.height() && !is_cell(frame, lines) &&
-        fits_closely(frame, letters)) {
+        fits_closely(frame, letters, whites)) {
       frames.push_back(frame);
     }
   }

@@ -52,7 +52,7 @@ TEST(WordFrames, GoWhateverTheirInkAndLeaveTheLettersThatTheyTouch) {
   }
 }
 
-TEST(WordFrames, StayWhereTheyAreCellsButtonsOrCheckBoxes) {
+TEST(WordFrames, StayWhereTheyAreCellsButtonsOrBoxesToFillIn) {
   Sheet cell;
   cell.draw_line();
   cell.draw_lines(frame, 0);
@@ -69,8 +69,17 @@ TEST(WordFrames, StayWhereTheyAreCellsButtonsOrCheckBoxes) {
   Sheet check_box;
   check_box.fill({175, 40, 190, 40 + height}, 0);
   check_box.draw_lines({166, 34, 199, 66}, 0);
+  for (int x = 205; x < 300; x += 16) check_box.fill({x, 40, x + 10, 40 + height}, 0);
   wipe_frames_round_words(check_box.page, {});
   EXPECT_TRUE(has_frame(check_box.page));
+
+  Sheet boxes_for_letters;
+  for (int x = 40; x < 300; x += 28) {
+    boxes_for_letters.fill({x + 7, 40, x + 17, 40 + height}, 0);
+    boxes_for_letters.draw_lines({x, 34, x + 24, 66}, 0);
+  }
+  wipe_frames_round_words(boxes_for_letters.page, {});
+  EXPECT_TRUE(has_frame(boxes_for_letters.page));
 }
 
 // Else "[12]" would be read as "1121".
