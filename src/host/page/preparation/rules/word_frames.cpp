@@ -18,7 +18,7 @@
 namespace zelk {
 namespace {
 
-constexpr int palest_frame = 180;
+constexpr double palest_frame = 0.7;  // of the paper's level
 constexpr int least_colour_of_frame = 60;
 constexpr int soft_rim = 2;  // in pixels, beside the lines of a grey page
 
@@ -99,11 +99,11 @@ bool has_text_beside(const WordFrame& frame, const CImage& letters) {
          has_ink_in({outside.right, inside.top, outside.right + reach, inside.bottom}, letters);
 }
 
-// As in a form, where each letter has its own.
-bool has_box_beside(const WordFrame& frame, const Components& whites) {
+// Forms have boxes for single letters, and web pages tables of which each cell has a frame of its own.
+bool has_box_beside(const WordFrame& frame, int widest_gap, const Components& whites) {
   const tagRECT& inside = frame.inside;
   const tagRECT outside = frame.outside();
-  const int reach = inside.height() / 2 + frame.thickness;
+  const int reach = widest_gap + frame.thickness;
   const auto is_box = [&](int x) {
     const int white = whites.at(x, inside.centre_y());
     return white >= 0 && 10 * std::abs(whites[white].box.height() - inside.height()) <= inside.height();
@@ -114,19 +114,23 @@ bool has_box_beside(const WordFrame& frame, const Components& whites) {
   return false;
 }
 
-// A table's cell or a button would leave more room. A single mark may be the cross in a check box, which has no text so
-// near, or one letter in a row of boxes.
+// A wide cell or a button would leave more room. A single mark without text beside it may be a key or a tick.
 bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whites) {
-  const int height = frame.inside.height();
+  const tagRECT& inside = frame.inside;
+  const int height = inside.height();
   int highest = 0;
   int count = 0;
-  for (const Component& letter : Components(letters, true, &frame.inside)) {
-    highest = std::max(highest, letter.box.height());
-    count += 3 * letter.box.height() >= height;
+  for (const Component& letter : Components(letters, true, &inside)) {
+    const bool touches_side = letter.box.left == inside.left || letter.box.right == inside.right;
+    if (3 * letter.box.height() < height) continue;
+    ++count;
     frame.text |= letter.box;
+    // Within a "0", pieces of itself touch the sides.
+    if (!touches_side) highest = std::max(highest, letter.box.height());
   }
-  return 2 * highest >= height && 4 * (frame.inside.width() - frame.text.width()) <= 3 * height &&
-         (count > 1 || (has_text_beside(frame, letters) && !has_box_beside(frame, whites)));
+  return 2 * highest >= height && 4 * (inside.width() - frame.text.width()) <= 3 * height &&
+         (count > 1 || has_text_beside(frame, letters)) &&
+         !has_box_beside(frame, count > 1 ? height / 6 : height / 2, whites);
 }
 
 // `lines` and `letters` may be the same ink.
@@ -209,20 +213,20 @@ void wipe_marked(const CImage& ink, CImage wiped, CImage& page) {
   }
 }
 
-CImage dark_ink_of(const CImage& page) {
-  return page.bits_per_pixel() == 1 ? page : ImageCutThreshold(page, palest_frame);
+CImage dark_ink_of(const CImage& page, int white) {
+  return page.bits_per_pixel() == 1 ? page : ImageCutThreshold(page, static_cast<int>(palest_frame * white));
 }
 
 // The stems of brackets that stand in `beside` and touch the frame's side. Nothing else stands as straight there and
 // reaches as far down.
-std::vector<tagRECT> stems_of_brackets(const WordFrame& frame, const tagRECT& beside, const CImage& page) {
+std::vector<tagRECT> stems_of_brackets(const WordFrame& frame, const tagRECT& beside, const CImage& page, int white) {
   const tagRECT area = beside & page.bounds();
   if (area.is_empty()) return {};
   const int height = frame.inside.height();
   CImage place;
   place.GetImageArea(page, &area);
   std::vector<tagRECT> stems;
-  for (const Component& shape : Components(dark_ink_of(place))) {
+  for (const Component& shape : Components(dark_ink_of(place, white))) {
     const tagRECT box = shape.box.moved(area.left, area.top);
     const bool is_stem = 4 * box.height() >= 3 * height && 5 * box.width() <= box.height() && shape.density() > 0.8;
     const bool touches_frame = frame.outside().grown(1, 0).h_overlap(box) > 0;
@@ -233,7 +237,7 @@ std::vector<tagRECT> stems_of_brackets(const WordFrame& frame, const tagRECT& be
 }
 
 // The sides of a frame hide the arms of the brackets round it, and "[12]" would be read as "1121".
-void draw_arms_of_brackets(const WordFrame& frame, CImage& page) {
+void draw_arms_of_brackets(const WordFrame& frame, int white, CImage& page) {
   const tagRECT outside = frame.outside();
   const int reach = frame.inside.height() / 4;
   const int arm = std::max(frame.inside.height() / 16, 1);
@@ -246,39 +250,40 @@ void draw_arms_of_brackets(const WordFrame& frame, CImage& page) {
   };
   const int top = outside.top - reach;
   const int bottom = outside.bottom + reach;
-  for (const tagRECT& stem : stems_of_brackets(frame, {outside.left - reach, top, outside.left, bottom}, page))
+  for (const tagRECT& stem : stems_of_brackets(frame, {outside.left - reach, top, outside.left, bottom}, page, white))
     draw(stem, outside.left, frame.inside.left);
-  for (const tagRECT& stem : stems_of_brackets(frame, {outside.right, top, outside.right + reach, bottom}, page))
+  for (const tagRECT& stem : stems_of_brackets(frame, {outside.right, top, outside.right + reach, bottom}, page, white))
     draw(stem, frame.inside.right, outside.right);
 }
 
-void wipe_coloured_frames(EditedPage& page, const CImage& colours) {
+void wipe_coloured_frames(EditedPage& page, const CImage& colours, int white) {
   const CImage plain = ImageCutThreshold(colours, least_colour_of_frame);
   CImage coloured = plain;
   coloured.InvertRect();
   if (ImageHistogram(coloured)[1] == 0) return;
-  CImage letters = dark_ink_of(page);
+  CImage letters = dark_ink_of(page, white);
   AndImgs(letters, plain);
   const std::vector<WordFrame> frames = find_word_frames(coloured, letters);
   for (const WordFrame& frame : frames) take_colour_out(frame, colours, page.change());
-  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, page.change());
+  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, white, page.change());
 }
 
-void wipe_plain_frames(EditedPage& page) {
-  const CImage ink = dark_ink_of(page);
+void wipe_plain_frames(EditedPage& page, int white) {
+  const CImage ink = dark_ink_of(page, white);
   const std::vector<WordFrame> frames = find_word_frames(ink, ink);
   if (frames.empty()) return;
   CImage wiped(ink.size(), {}, 1);
   for (const WordFrame& frame : frames) mark_lines(frame, ink, wiped);
   wipe_marked(ink, std::move(wiped), page.change());
-  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, page.change());
+  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, white, page.change());
 }
 
 }  // namespace
 
 void wipe_frames_round_words(EditedPage page, const CImage& colours) {
-  if (!colours.empty()) wipe_coloured_frames(page, colours);
-  wipe_plain_frames(page);
+  const int white = page->bits_per_pixel() == 1 ? 0 : page_white(*page);
+  if (!colours.empty()) wipe_coloured_frames(page, colours, white);
+  wipe_plain_frames(page, white);
 }
 
 }  // namespace zelk

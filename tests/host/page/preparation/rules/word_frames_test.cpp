@@ -37,9 +37,11 @@ TEST(WordFrames, GoWhateverTheirInkAndLeaveTheLettersThatTheyTouch) {
     int level;
     int colour;
     int depth;
-  } cases[] = {{0, 0, 1}, {0, 0, 8}, {150, 0, 8}, {76, 255, 8}, {179, 255, 8}};
-  for (const auto& [level, colour, depth] : cases) {
+    int paper = 255;
+  } cases[] = {{0, 0, 1}, {0, 0, 8}, {150, 0, 8}, {76, 255, 8}, {179, 255, 8}, {0, 0, 8, 170}};
+  for (const auto& [level, colour, depth, paper] : cases) {
     Sheet sheet;
+    sheet.page.FillRect(nullptr, paper);
     sheet.draw_line();
     const CImage before = sheet.page;
     sheet.draw_lines(frame, level, colour);
@@ -80,6 +82,25 @@ TEST(WordFrames, StayWhereTheyAreCellsButtonsOrBoxesToFillIn) {
   }
   wipe_frames_round_words(boxes_for_letters.page, {});
   EXPECT_TRUE(has_frame(boxes_for_letters.page));
+
+  // As browsers draw them.
+  Sheet framed_cells;
+  for (int x = 10; x < 350; x += 53) {
+    for (const int letter : {8, 21, 34}) framed_cells.fill({x + letter, 40, x + letter + 8, 40 + height}, 0);
+    framed_cells.draw_lines({x, 34, x + 50, 66}, 0);
+  }
+  wipe_frames_round_words(framed_cells.page, {});
+  EXPECT_TRUE(has_frame(framed_cells.page));
+}
+
+// In a tight "$3", the white between the letters passes for the inside of a frame.
+TEST(WordFrames, AreNoLettersThatTouch) {
+  Sheet sheet;
+  sheet.draw_lines({166, 34, 190, 66}, 0);
+  for (const int x : {168, 184}) sheet.fill({x, 42, x + 4, 58}, 0);
+  for (int x = 196; x < 300; x += 16) sheet.fill({x, 40, x + 10, 40 + height}, 0);
+  wipe_frames_round_words(sheet.page, {});
+  EXPECT_TRUE(has_frame(sheet.page));
 }
 
 // Else "[12]" would be read as "1121".
