@@ -169,10 +169,10 @@ void take_colour_out(const WordFrame& frame, const CImage& colours, CImage& page
   }
 }
 
-// Marks the ink of a line from its inner edge at (x, y) outwards. If that is much more than the line is thick,
-// something touches it, which stays.
+// Marks the ink of a line from its inner edge at (x, y) outwards. If that is more than an uneven line has, something
+// touches it, which stays.
 void mark_across_line(const WordFrame& frame, int x, int y, int step_x, int step_y, const CImage& ink, CImage& wiped) {
-  const int thickest = frame.thickness + soft_rim;
+  const int thickest = frame.thickness + 1;  // any more, and the ends of round brackets would go with it
   const auto is_ink = [&](int pixel) {
     const int at_x = x + pixel * step_x;
     const int at_y = y + pixel * step_y;
@@ -217,43 +217,66 @@ CImage dark_ink_of(const CImage& page, int white) {
   return page.bits_per_pixel() == 1 ? page : ImageCutThreshold(page, static_cast<int>(palest_frame * white));
 }
 
-// The stems of brackets that stand in `beside` and touch the frame's side. Nothing else stands as straight there and
-// reaches as far down.
-std::vector<tagRECT> stems_of_brackets(const WordFrame& frame, const tagRECT& beside, const CImage& page, int white) {
-  const tagRECT area = beside & page.bounds();
-  if (area.is_empty()) return {};
-  const int height = frame.inside.height();
-  CImage place;
-  place.GetImageArea(page, &area);
-  std::vector<tagRECT> stems;
-  for (const Component& shape : Components(dark_ink_of(place, white))) {
-    const tagRECT box = shape.box.moved(area.left, area.top);
-    const bool is_stem = 4 * box.height() >= 3 * height && 5 * box.width() <= box.height() && shape.density() > 0.8;
-    const bool touches_frame = frame.outside().grown(1, 0).h_overlap(box) > 0;
-    const bool ends_here = box.top > area.top && box.bottom < area.bottom;
-    if (is_stem && touches_frame && ends_here && box.bottom >= frame.text.bottom + height / 12) stems.push_back(box);
-  }
-  return stems;
+enum class Side { left, right };
+
+// What a frame's side has left of a bracket.
+struct BracketRest {
+  tagRECT box;
+  bool is_round = false;
+};
+
+// Whether the middle of `shape` stands further from the frame than its ends.
+bool is_bow(const tagRECT& shape, const CImage& ink, Side side) {
+  const auto distance = [&](int y) {
+    const std::vector<PixelRun> runs = GetRuns(ink, y, shape.left, shape.right);
+    return side == Side::left ? shape.right - runs.front().start : runs.back().end - shape.left;
+  };
+  return distance(shape.centre_y()) > std::max(distance(shape.top), distance(shape.bottom - 1));
 }
 
-// The sides of a frame hide the arms of the brackets round it, and "[12]" would be read as "1121".
-void draw_arms_of_brackets(const WordFrame& frame, int white, CImage& page) {
+std::vector<BracketRest> rests_of_brackets(const WordFrame& frame, Side side, const CImage& page, int white) {
+  const int height = frame.inside.height();
   const tagRECT outside = frame.outside();
-  const int reach = frame.inside.height() / 4;
-  const int arm = std::max(frame.inside.height() / 16, 1);
+  const int reach = height / 4;
+  const int left = side == Side::left ? outside.left - reach : outside.right;
+  const tagRECT area = tagRECT{left, outside.top - reach, left + reach, outside.bottom + reach} & page.bounds();
+  if (area.is_empty()) return {};
+  CImage place;
+  place.GetImageArea(page, &area);
+  const CImage ink = dark_ink_of(place, white);
+  std::vector<BracketRest> rests;
+  for (const Component& shape : Components(ink)) {
+    const tagRECT box = shape.box.moved(area.left, area.top);
+    const bool touches_frame = outside.grown(soft_rim, 0).h_overlap(box) > 0;
+    if (!touches_frame || box.top == area.top || box.bottom == area.bottom) continue;
+    // Nothing else stands as straight there and reaches as far down.
+    const bool is_stem = 4 * box.height() >= 3 * height && 5 * box.width() <= box.height() && shape.density() > 0.8 &&
+                         box.bottom >= frame.text.bottom + height / 12;
+    const bool is_whole = side == Side::left ? box.left > area.left : box.right < area.right;
+    const bool is_round =
+        is_whole && 2 * box.height() >= height && 5 * box.width() <= 2 * box.height() && is_bow(shape.box, ink, side);
+    if (is_stem || is_round) rests.push_back({box, is_round});
+  }
+  return rests;
+}
+
+// The sides of a frame hide the arms of the brackets round it, and "[12]" would be read as "1121", "(12)" as "(121".
+void draw_arms_of_brackets(const WordFrame& frame, int white, CImage& page) {
   const int ink = page.bits_per_pixel() == 1 ? 1 : 0;
-  const auto draw = [&](const tagRECT& stem, int left, int right) {
-    for (const int y : {stem.top, stem.bottom - arm}) {
-      const tagRECT line{std::min(stem.left, left), y, std::max(stem.right, right), y + arm};
-      page.FillRect(&line, ink);
+  for (const Side side : {Side::left, Side::right}) {
+    for (const auto& [box, is_round] : rests_of_brackets(frame, side, page, white)) {
+      const int arm = std::max(frame.inside.height() / 16, 1) + is_round;
+      const int length = side == Side::left ? frame.inside.left - box.right : box.left - frame.inside.right;
+      for (int i = 0; i < length; ++i) {
+        const int x = side == Side::left ? box.right + i : box.left - 1 - i;
+        const int rise = is_round ? 3 * i / 2 + 1 : 0;
+        const tagRECT upper{x, box.top - rise, x + 1, box.top - rise + arm};
+        const tagRECT lower{x, box.bottom + rise - arm, x + 1, box.bottom + rise};
+        page.FillRect(&upper, ink);
+        page.FillRect(&lower, ink);
+      }
     }
-  };
-  const int top = outside.top - reach;
-  const int bottom = outside.bottom + reach;
-  for (const tagRECT& stem : stems_of_brackets(frame, {outside.left - reach, top, outside.left, bottom}, page, white))
-    draw(stem, outside.left, frame.inside.left);
-  for (const tagRECT& stem : stems_of_brackets(frame, {outside.right, top, outside.right + reach, bottom}, page, white))
-    draw(stem, frame.inside.right, outside.right);
+  }
 }
 
 void wipe_coloured_frames(EditedPage& page, const CImage& colours, int white) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "host/image/image_ops.h"
 
 namespace zelk {
@@ -115,6 +117,21 @@ TEST(WordFrames, GiveBackTheArmsOfTheBracketsThatTheyHide) {
     EXPECT_LT(sheet.page.row(y)[172], 128) << y;
   }
   EXPECT_GT(sheet.page.row(50)[134], 200);
+
+  // All that the frame leaves of round ones looks like "1".
+  Sheet round;
+  for (const int x : {140, 156}) round.fill({x, 40, x + 10, 40 + height}, 0);
+  for (const auto& [left, right] : {std::pair{130, 174}, {129, 175}}) {
+    const int top = left == 130 ? 38 : 45;
+    for (const int x : {left, right}) round.fill({x, top, x + 3, 100 - top}, 0);
+  }
+  round.draw_lines({133, 36, 174, 63}, 76, 255);
+  wipe_frames_round_words(round.page, round.colours);
+  for (const int x : {133, 173}) {
+    EXPECT_LT(round.page.row(37)[x], 128) << x;
+    EXPECT_LT(round.page.row(62)[x], 128) << x;
+    EXPECT_GT(round.page.row(50)[x], 200) << x;
+  }
 }
 
 }  // namespace
