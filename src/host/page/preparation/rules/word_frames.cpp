@@ -121,12 +121,12 @@ bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whi
   int highest = 0;
   int count = 0;
   for (const Component& letter : Components(letters, true, &inside)) {
-    const bool touches_side = letter.box.left == inside.left || letter.box.right == inside.right;
     if (3 * letter.box.height() < height) continue;
     ++count;
     frame.text |= letter.box;
     // Within a "0", pieces of itself touch the sides.
-    if (!touches_side) highest = std::max(highest, letter.box.height());
+    if (letter.box.left > inside.left && letter.box.right < inside.right)
+      highest = std::max(highest, letter.box.height());
   }
   return 2 * highest >= height && 4 * (inside.width() - frame.text.width()) <= 3 * height &&
          (count > 1 || has_text_beside(frame, letters)) &&
