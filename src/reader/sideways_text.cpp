@@ -163,6 +163,27 @@ void read_pieces(std::vector<Piece>& pieces, const CPage& page, const CImage& in
   }
 }
 
+// Layout has sorted the lines from left to right, not knowing which way they are turned. Of those that read downwards,
+// the first is the rightmost.
+void reverse_lines_turned_right(CPage& page) {
+  constexpr int max_gap = 3;  // in heights of the line
+  const auto is_next_line = [](const CZone& line, const CZone& next) {
+    const tagRECT& box = line.bounds();
+    return line.type == ZONETYPE::right_text && next.type == ZONETYPE::right_text && box.v_overlap(next.bounds()) > 0 &&
+           next.bounds().left > box.left && next.bounds().left - box.right <= max_gap * box.width();
+  };
+  for (int first = 0, end = 1; first < page.OCRZoneCount(); first = end++) {
+    while (end < page.OCRZoneCount() && is_next_line(page.OCRZone(end - 1), page.OCRZone(end))) ++end;
+    const int last = end - 1;
+    if (first == last) continue;
+    for (LETTER& letter : page.GetText()) {
+      if (letter.zone >= first && letter.zone <= last)
+        letter.zone = static_cast<std::uint16_t>(first + last - letter.zone);
+    }
+    for (int left = first, right = last; left < right; ++left, --right) page.SwapOCRZones(left, right);
+  }
+}
+
 }  // namespace
 
 void add_sideways_zones(CPage& page, std::span<const SidewaysLine> lines) {
@@ -207,6 +228,7 @@ void read_sideways_text(CPage& page, std::span<const SidewaysLine> lines, const 
     if (is_turned_text(zone_type)) zone_type = piece.type;
     for (const LETTER& letter : piece.letters) page.GetLetters().AddLetter(letter);
   }
+  reverse_lines_turned_right(page);
   SortLettersByCells(page);
   SetMakeUpEOFFlags(page);
 }

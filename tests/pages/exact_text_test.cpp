@@ -44,6 +44,9 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"thin underscores", u"Write to daniel_wilson@fernhill.de today.", {.font = "NimbusSans-Regular"}},
       {"low underscores", u"Set MAX_SIZE and user_id first.", {.font = "DejaVuSansMono", .points = 14}},
       {"paths", u"Look in C:\\Users\\mary or in ~/notes/draft.txt first.", {.font = serif}},
+      {"trade marks", u"Calvo™ and the Lycos™ filter are old.", {.font = "LiberationSerif-Regular", .points = 10}},
+      {"shifts", u"int mask = 1 << 12; mask = mask >> 4;", {.font = "LiberationMono-Regular"}},
+      {"the line of a passport", u"P<ITAROSSI<<MARCO<<<<<<<<<<<<<<", {.font = "DejaVuSansMono"}},
       {"bars", u"if (item == 0 || value <= 1) break;", {.font = "LiberationMono-Regular", .points = 12}},
       // Their upper dots stand in a row, at one pitch.
       {"italic codes with colons",
@@ -561,6 +564,16 @@ TEST(ExactText, OrdinalsAreNoTens) {
   }
 }
 
+// The o behind a figure has no other letter beside it that would tell its alphabet.
+TEST(ExactText, GreekOrdinalsEndInAGreekLetter) {
+  const std::u16string_view text = u"Άρθρο 42ο, παράγραφος 1η.\nΆρθρο 55ο, παράγραφος 3η.\nΆρθρο 61ο, παράγραφος 9η.";
+  const RenderedPage printed = render_page(text, {.font = "DejaVuSans", .points = 8});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::greek});
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  reader::mend(*page, {});
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 // "10³" is not 103.
 TEST(ExactText, PowersAreRaised) {
   const std::u16string_view text = u"It holds 10³ books, and 10¹¹ is more than 103.";
@@ -569,6 +582,43 @@ TEST(ExactText, PowersAreRaised) {
   EXPECT_THAT(read_amid_prose(u"He met the pianist.¹² Then he left 45 m² of land, as 2³ + x² = 17.", {.font = serif}),
               testing::HasSubstr("pianist.12 Then he left 45 m2 of land, as 2³ + x² = 17."));
   EXPECT_THAT(read_amid_prose(u"f(x) = x³ + 2x² + 7", {.font = sans}), testing::HasSubstr("x³ + 2x² + 7"));
+}
+
+// Alone, a raised ring is a degree sign, a raised stroke a tick and a raised comma an apostrophe.
+TEST(ExactText, NumbersOfFootnotesAreNoMarks) {
+  const CImage line = grey_scan(render_page(u"It was seen by many writers", {.font = "LiberationSerif-Regular"}));
+  for (const std::u16string_view number : {u"30", u"11", u"20%", u"45,51", u"6,12"}) {
+    const CImage note = grey_scan(render_page(number, {.font = "LiberationSerif-Regular", .points = 7, .margin = 0}));
+    CImage sheet({line.width() + 100, line.height()}, line.resolution(), 8);
+    sheet.InvertRect();
+    sheet.paste(0, 0, line, line.bounds());
+    sheet.paste(line.width() - 102, 92, note, note.bounds());
+    const std::unique_ptr<CPage> page = load(sheet);
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), "It was seen by many writers" + to_utf8(number) + "\n");
+  }
+}
+
+// In narrow type, the "96" looks like a percent sign.
+TEST(ExactText, YearsHoldNoPercentSign) {
+  const std::u16string_view text =
+      u"1963  1956  1969  1962  1966  19.7.1962  23%\n1956  1964  1946  1956  1961  2960  8%";
+  const CImage print = grey_scan(render_page(text, {.font = serif, .points = 10}));
+  const std::unique_ptr<CPage> page = load(scale_smoothly(print, {print.width() * 3 / 5, print.height()}));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_THAT(to_utf8(text_of(*page)), testing::AllOf(testing::HasSubstr("1962"), testing::HasSubstr("1966"),
+                                                      testing::HasSubstr("1964"), testing::HasSubstr("23%")));
+}
+
+// Its halves are strokes as well, and "1 255" would become "11 255".
+TEST(ExactText, ALoneOneInSmallPrintStaysOne) {
+  const std::u16string_view text =
+      u"Wages    1 255    1 013    1 748\nPower    1 374    1 385    1 592\nSales    1 463    1 047    1 724\n"
+      u"Tax    1 049    1 082    1 615\nTax    1 316    1 495    1 165";
+  const CImage print = grey_scan(render_page(text, {.font = serif, .points = 6.5f, .leading = 1.7f}));
+  const std::unique_ptr<CPage> page = load(scale_smoothly(print, size_at(135, print)));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_THAT(to_utf8(text_of(*page)), testing::Not(testing::ContainsRegex("[1Il][1Il] ")));
 }
 
 // A wide foot makes no point.

@@ -76,10 +76,10 @@ TEST(Layout, ACloseCropOfATiltedPageKeepsItsText) {
   }
 }
 
-// Such as the caption of a button.
+// Such as the caption of a button, or a page number, whose ones pass for an l at first.
 TEST(Layout, AShortTextFarBelowTheRestIsNoDirt) {
   const CImage text = bilevel_scan(render_page(sample_text.substr(0, 1200), {.width = 2100}));
-  for (const std::u16string apart : {u"Save", u"OK"}) {
+  for (const std::u16string apart : {u"Save", u"OK", u"12", u"11"}) {
     CImage sheet({2500, 2200}, {300, 300}, 1);
     sheet.paste(100, 100, text, text.bounds());
     const CImage word = bilevel_scan(render_line(apart));

@@ -46,6 +46,7 @@ LETTER letter_at(char16_t code, const tagRECT& box) {
 TEST(Mending, LookAlikesOfLongWordsGoByTheDictionary) {
   for (const auto& [set, expected] : {std::pair(u"accOrding to the Ioans that"sv, "according to the loans that\n"sv),
                                       {u"when GObject is read"sv, "when GObject is read\n"sv},
+                                      {u"see Part 3, OptO3 and BayOO"sv, "see Part 3, Opt03 and Bay00\n"sv},
                                       {u"fry l onion"sv, "fry 1 onion\n"sv},
                                       {u"add 2 l water"sv, "add 2 l water\n"sv}}) {
     CPage page;

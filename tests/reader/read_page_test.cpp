@@ -67,6 +67,26 @@ TEST(ReadPage, DropsSpecksButKeepsALoneLetter) {
   EXPECT_LE(training::edit_distance(training::to_utf16(text), page.text()), 3) << text;
 }
 
+// Their first line is the rightmost.
+TEST(ReadPage, LinesThatReadDownwardsComeInOrder) {
+  const std::u16string_view slip =
+      u"Please return this slip with your payment\nto the office at 14 Mill Lane\nby the end of September";
+  const training::GreyImage text = test::render_page(test::sample_text, {.width = 1700}).grey;
+  const training::GreyImage lines = test::render_page(slip, {}).grey;
+  training::GreyImage sheet = text;
+  sheet.width = text.width + lines.height;
+  sheet.height = std::max(text.height, lines.width);
+  sheet.pixels.assign(static_cast<std::size_t>(sheet.width) * sheet.height, 255);
+  for (int y = 0; y < text.height; ++y)
+    std::copy_n(text.pixels.begin() + y * text.width, text.width, sheet.pixels.begin() + y * sheet.width);
+  for (int y = 0; y < lines.height; ++y) {
+    for (int x = 0; x < lines.width; ++x)
+      sheet.pixels[x * sheet.width + sheet.width - 1 - y] = lines.pixels[y * lines.width + x];
+  }
+  EXPECT_THAT(read_page(image_of(sheet)).text,
+              testing::ContainsRegex("return this slip.*\n+.*Mill Lane\n+.*September"));
+}
+
 // They are strokes like an "l", but lower.
 TEST(ReadPage, CapitalIIsKnownByItsHeight) {
   const std::u16string_view text =

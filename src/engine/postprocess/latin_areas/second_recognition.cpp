@@ -49,6 +49,7 @@ void copy_zones_for_latin_reader(const CPage& page, CPage& latin_page) {
     latin_page.InsertUserZone(-1, std::move(zone));
   }
   latin_page.SetPageDescriptor(user_zones_only_page);
+  latin_page.SetEnabledLanguages({});
 }
 
 RECERR read_as_latin(CPage& latin_page) {

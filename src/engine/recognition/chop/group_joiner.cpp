@@ -44,6 +44,18 @@ bool are_two_points(const CLUMPGRP& joined, const CLUMPGRP& left, const CLUMPGRP
   return !is_read && is_point(left) && is_point(right);
 }
 
+// As in ".³⁰", where two figures together look like a tick, and in ".³,⁴", where the comma makes the 3 no worse.
+bool are_of_raised_number(const CLUMPGRP& left, const CLUMPGRP& right) {
+  const bool begins_with_figure = is_raised_figure(left);
+  const bool ends_in_figure = is_raised_figure(right);
+  return (begins_with_figure && (ends_in_figure || is_point(right))) || (ends_in_figure && is_point(left));
+}
+
+bool are_angles_apart(const CLUMPGRP& left, const CLUMPGRP& right) {
+  const auto are_both = [&](char16_t angle) { return left.first_char() == angle && right.first_char() == angle; };
+  return (are_both(u'<') || are_both(u'>')) && !are_angles_of_quote(left.box, right.box);
+}
+
 // With its comma, the "¾" of "3¾," looks like a "‰".
 bool is_fraction_before_point(const CLUMPGRP& left, const CLUMPGRP& right) {
   const CLASS_CH* top = left.top_nonrej();
@@ -140,6 +152,14 @@ struct Joiner {
 
 }  // namespace
 
+bool is_raised_figure(const CLUMPGRP& group) {
+  const CLASS_CH* read = group.first_choice_of(CLASSIFIER_NAME::PCC);
+  const Sublines& lines = group.start->sublines;
+  // No classifier is sure of a stroke.
+  return read && ChrUIsDigit(read->get_ch()) && (read->is(u'1') || group.is_clear(read->get_ch())) &&
+         lines.is_raised(group.box.bottom) && lines.is_higher_than_tick(group.box.height());
+}
+
 bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPGRP& joined) {
   constexpr int min_height_share = 4;
   constexpr int min_gap_share = 7;
@@ -155,6 +175,11 @@ bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPG
           together->distance > alone->distance + min_loss);
 }
 
+bool are_angles_of_quote(const I2BOX& left, const I2BOX& right) {
+  constexpr double max_step = 0.72;  // in their height; a "«" has up to 0.62, and a "<<" in narrow type 0.85 or more
+  return right.left - left.left <= max_step * std::max(left.height(), right.height());
+}
+
 bool is_stop_before_bracket(const CLUMPGRP& mark, const CLUMPGRP& bracket) {
   const CLASS_CH* read = bracket.top_nonrej();
   const Sublines& lines = mark.start->sublines;
@@ -168,11 +193,11 @@ CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vinta
   if (!joined) return nullptr;
   joined->set_vintage(vintage);
   langpack.classify_and_prune(*joined, nullptr, font, classifiers, region);
-  if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right) ||
-      is_fraction_before_point(left, right) || is_point_between_initials(left, right) ||
-      is_hyphen_before_t(left, right) || is_mark_beside_character(*joined, left, right) ||
-      is_mark_beside_character(*joined, right, left) || is_stop_before_bracket(left, right) ||
-      (!has_greek_accents() && is_opening_quote(left, right, *joined))) {
+  if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right) || are_angles_apart(left, right) ||
+      are_of_raised_number(left, right) || is_fraction_before_point(left, right) ||
+      is_point_between_initials(left, right) || is_hyphen_before_t(left, right) ||
+      is_mark_beside_character(*joined, left, right) || is_mark_beside_character(*joined, right, left) ||
+      is_stop_before_bracket(left, right) || (!has_greek_accents() && is_opening_quote(left, right, *joined))) {
     left.start->groups.erase(joined);
     return nullptr;
   }

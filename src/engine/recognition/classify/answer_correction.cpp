@@ -53,7 +53,8 @@ class Corrector {
   void correct(CLASS_CH& answer) {
     char16_t ch = answer.get_ch();
     InternalChar form = U2I(ch);
-    if (box_.bottom < middle_ && box_.top < lines_.x_line && is_one_of(ch, u"oO0")) {
+    if (box_.bottom < middle_ && box_.top < lines_.x_line && is_one_of(ch, u"oO0") &&
+        !is_level_with_raised_character()) {
       answer.set_ch(u'°');
     } else if (is_one_of(form.base, same_shape_letters) || is_one_of(form.base, descender_letters)) {
       if (const std::optional<LetterCase> letter_case = case_by_position(form)) {
@@ -105,7 +106,9 @@ class Corrector {
   }
 
   char16_t by_position(char16_t ch) const {
+    if (is_one_of(ch, u"'`‘’,") && hangs_from_raised_character()) return u',';
     if (is_one_of(ch, u"'`") && box_.top > middle_) return u',';
+    if (is_one_of(ch, u"'`,") && from_csel_ && is_raised_stroke()) return reject_char;
     if (ch == u',' && box_.bottom < middle_) return u'\'';
     if (is_one_of(ch, u"\"“”") && is_small_ring()) return u'°';
     if (ch == u'.' && is_greek_semicolon()) return u'·';
@@ -126,6 +129,31 @@ class Corrector {
     return ch;
   }
 
+  // The character before, if it is raised as in a power or the number of a footnote and no word ends between them.
+  const CLUMP* raised_character_before() const {
+    const CLUMP* before = group_.start->previous();
+    if (before && before->is_space()) before = before->previous();
+    const bool is_beside = before && 2 * std::abs(box_.left - before->box.right) < lines_.x_height();
+    return is_beside && lines_.is_raised(before->box.bottom) ? before : nullptr;
+  }
+
+  // As the zero of "synthesis.³⁰" is, which is no degree sign.
+  bool is_level_with_raised_character() const {
+    const CLUMP* before = raised_character_before();
+    const int tolerance = box_.height() / 8 + 1;
+    return before && before->first_char() != u'°' && std::abs(before->box.top - box_.top) <= tolerance &&
+           std::abs(before->box.bottom - box_.bottom) <= tolerance;
+  }
+
+  // To CSEL, which does not see the size, the ones of ".¹¹" are ticks, and would become ".\"".
+  bool is_raised_stroke() const { return lines_.is_raised(box_.bottom) && lines_.is_higher_than_tick(box_.height()); }
+
+  // As the comma between the numbers of two footnotes does, which is no apostrophe.
+  bool hangs_from_raised_character() const {
+    const CLUMP* before = raised_character_before();
+    return before && box_.top > before->box.centre_y() && box_.bottom > before->box.bottom;
+  }
+
   // To CSEL, which does not see the hole, the "°" of "66 °F" is a quotation mark. Between ticks that touch there may be
   // a hole, too, but a small one.
   bool is_small_ring() const {
@@ -140,7 +168,7 @@ class Corrector {
   // Read as a full stop that hangs in the air, the "·" of the Greek "κλείδωμα·" would be lost.
   bool is_greek_semicolon() const {
     return GlobalInfo::lang_isnt_latin() && GlobalInfo::nonlatin_lang() == LANGUAGES::greek &&
-           4 * (lines_.baseline - box_.bottom) > lines_.x_height();
+           lines_.is_raised(box_.bottom);
   }
 
   // A scrap of the pale rule under a row of figures made "115:63" of "115.63".

@@ -43,14 +43,6 @@ double width_as_disk(const Component& shape) {
   return 2 * std::sqrt(static_cast<double>(shape.area) / std::numbers::pi);
 }
 
-// The small letters of bold Cyrillic are square, dense and of one size too, but they have counters.
-bool is_round(const Component& shape) {
-  constexpr double max_intricate_dot = 30;
-  const auto [narrow, wide] = std::minmax({shape.box.width(), shape.box.height()});
-  return narrow >= 2 && wide <= narrow + 1 + narrow / 4 && shape.density() >= 0.6 &&
-         shape.intricacy() <= max_intricate_dot;
-}
-
 // The dots of an "i" or an umlaut stand well above a letter, or below it on a page that is upside down, and a printer's
 // close to the next dot. A few words of Finnish have enough of them to pass for a printout.
 bool belongs_to_letter(const tagRECT& dot, const Components& ink) {
@@ -75,7 +67,7 @@ bool has_dot_beside(const tagRECT& dot, const Components& ink) {
         const int x = dot.centre_x() + right * (dot.width() / 2 + gap);
         const int y = dot.centre_y() + down * (dot.height() / 2 + gap);
         const int next = ink.at(x, y);
-        if (next >= 0 && ink[next].box != dot && is_round(ink[next])) return true;
+        if (next >= 0 && ink[next].box != dot && is_round_dot(ink[next])) return true;
       }
     }
   }
@@ -94,13 +86,13 @@ std::optional<PrinterDots> printer_dots(const Components& ink) {
   for (const Component& shape : ink) {
     if (width_as_disk(shape) < min_dot_width) continue;
     ++marks;
-    if (is_round(shape)) widths.push_back(width_as_disk(shape));
+    if (is_round_dot(shape)) widths.push_back(width_as_disk(shape));
   }
   if (std::ssize(widths) < min_dots) return std::nullopt;
 
   PrinterDots dots{median_of(std::move(widths)), {}};
   for (const Component& shape : ink) {
-    if (is_round(shape) && std::abs(width_as_disk(shape) - dots.width) <= dots.width / 4 &&
+    if (is_round_dot(shape) && std::abs(width_as_disk(shape) - dots.width) <= dots.width / 4 &&
         !belongs_to_letter(shape.box, ink) && has_dot_beside(shape.box, ink)) {
       dots.boxes.push_back(shape.box);
     }
@@ -193,6 +185,14 @@ CImage smoothed(const CImage& bilevel, double blur) {
 }
 
 }  // namespace
+
+// The small letters of bold Cyrillic are square, dense and of one size too, but they have counters.
+bool is_round_dot(const Component& shape) {
+  constexpr double max_intricate_dot = 30;
+  const auto [narrow, wide] = std::minmax({shape.box.width(), shape.box.height()});
+  return narrow >= 2 && wide <= narrow + 1 + narrow / 4 && shape.density() >= 0.6 &&
+         shape.intricacy() <= max_intricate_dot;
+}
 
 std::optional<CImage> with_dots_joined(const CImage& page, const Components& ink) {
   if (const std::optional<double> width = beaded_stroke_width(ink)) return smoothed(page, blur_of_beads * *width);

@@ -28,6 +28,8 @@ class Draft {
   std::optional<double> text_height();
 
  private:
+  std::vector<tagRECT> without_dots(std::vector<tagRECT> marks) const;
+
   CImage page_;
   CImage shades_;
   Components ink_;

@@ -65,11 +65,23 @@ EvenStrokes even_strokes(const CImage& ink, int text_height) {
   return found;
 }
 
+constexpr int coarsest_tint = 6;  // in pixels; tints had 3 to 6, and most hatchings 6.6 and more
+
+// The dots of a fine tint, by their darker cores, as soft edges may join them.
+CImage fine_dots(const CImage& grey, const StrokeLevels& levels) {
+  CImage dots(grey.size(), {}, 1);
+  Components(ImageCutThreshold(grey, (levels.darkest + levels.palest) / 2))
+      .paint(dots, true,
+             [](const Component& shape) { return std::max(shape.box.width(), shape.box.height()) < coarsest_tint; });
+  return dots;
+}
+
 // The places that are even but for the letters on them. Lines of pale print, such as "0.00 0.00 0.00", may be even too,
-// but hardly have darker letters among them.
-CImage hatched_places(const CImage& even_ground, const CImage& letters, int text_height) {
+// but hardly have darker letters among them. Nor is a fine tint hatched: it melts later, and wiped dot by dot it would
+// take parts of the letters with it.
+CImage hatched_places(const EvenStrokes& even, const CImage& letters, const CImage& dots, int text_height) {
   const int widest_letter = 3 * text_height / 2;
-  CImage ground = even_ground;
+  CImage ground = even.ground;
   close_downwards(ground, widest_letter);
   ground = transposed(ground);
   close_downwards(ground, widest_letter);
@@ -77,18 +89,24 @@ CImage hatched_places(const CImage& even_ground, const CImage& letters, int text
   const Components places(ground);
   struct Cover {
     std::int64_t even = 0;
+    std::int64_t strokes = 0;
     std::int64_t letters = 0;
+    std::int64_t dots = 0;
   };
   std::vector<Cover> covers(places.size());
   places.for_each_run([&](int place, int y, const PixelRun& run) {
-    covers[place].even += ink_under(even_ground, y, run);
+    covers[place].even += ink_under(even.ground, y, run);
+    covers[place].strokes += std::ssize(GetRuns(even.strokes, y, run.start, run.end));
+    covers[place].dots += ink_under(dots, y, run);
     covers[place].letters += ink_under(letters, y, run);
   });
   places.for_each_run([&](int number, int y, const PixelRun& run) {
     const Component& place = places[number];
     const bool is_dotted_rule = 3 * place.stroke_width() < 2 * text_height;
+    const bool is_tint = covers[number].even < coarsest_tint * covers[number].strokes &&
+                         2 * covers[number].dots >= covers[number].strokes;
     const bool is_hatched = 2 * std::min(place.box.width(), place.box.height()) >= 3 * text_height && !is_dotted_rule &&
-                            2 * covers[number].even >= place.area &&
+                            !is_tint && 2 * covers[number].even >= place.area &&
                             20 * covers[number].letters >= text_height * text_height;
     if (!is_hatched) fill_bits(ground.row(y), run.start, run.end, false);
   });
@@ -155,7 +173,7 @@ CImage pale_strokes(const CImage& grey, const StrokeLevels& levels) {
 void wipe_pale_hatching(EditedPage page, const StrokeLevels& levels, int white, int text_height) {
   const EvenStrokes even = even_strokes(pale_strokes(*page, levels), text_height);
   CImage letters = ImageCutThreshold(*page, levels.darkest);
-  const CImage hatched = hatched_places(even.ground, letters, text_height);
+  const CImage hatched = hatched_places(even, letters, fine_dots(*page, levels), text_height);
   if (ImageHistogram(hatched)[1] == 0 || has_grain(*page, text_height)) return;
   add_paler_letters(letters, *page, hatched, even.strokes);
   const CImage ink = ImageCutThreshold(*page, levels.palest);

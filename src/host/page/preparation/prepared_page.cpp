@@ -50,6 +50,7 @@
 #include "host/page/preparation/rules/straight_grids.h"
 #include "host/page/preparation/rules/thick_frames.h"
 #include "host/page/preparation/rules/thin_lines.h"
+#include "host/page/preparation/rules/word_frames.h"
 #include "host/page/preparation/rules/worn_rules.h"
 #include "host/page/preparation/small_marks.h"
 #include "host/page/preparation/straighten.h"
@@ -137,13 +138,16 @@ class Preparation {
       shaded_ = is_colour && options_.keep_colour ? std::move(input) : page_;
     }
     shape_.resize(page_, size_in_square_pixels(input_size_, input_resolution_));
-    const CleaningStep codes{guess_text_height(size_now(), options_.dpi), TextGround::as_given};
-    guarded(page_, codes, wipe_cell_codes);
-    guarded(page_, codes, wipe_bar_codes);
+    const CleaningStep given{guess_text_height(size_now(), options_.dpi), TextGround::as_given};
+    guarded(page_, given, wipe_cell_codes);
+    guarded(page_, given, wipe_bar_codes);
     melt_fine_patterns(page_);
     if (is_light_on_dark(page_)) page_.InvertRect();
     // Only a fax has been resized by now, and hardly any is in colour.
-    if (colours_.size() == page_.size()) darken_light_coloured_words(page_, colours_, options_.languages);
+    const CImage no_colours;
+    const CImage& colours = colours_.size() == page_.size() ? colours_ : no_colours;
+    guarded(page_, given, wipe_frames_round_words, colours);
+    if (!colours.empty()) darken_light_coloured_words(page_, colours, options_.languages);
   }
 
   // Each step looks at the draft of a clean page. What it finds is mended on the raw page, which is then cleaned anew
@@ -273,7 +277,8 @@ class Preparation {
     if (!is_grey() || dot_matrix_) return;
     const int height = text_height();
     CImage& shades = draft_->shades();
-    if (guarded(shades, {height, TextGround::tinted}, wipe_stamps, draft_->ink(), std::exchange(colours_, {}), height))
+    if (guarded(shades, {height, TextGround::tinted}, wipe_stamps, draft_->ink(), std::exchange(colours_, {}), height,
+                enlargement_))
       clean(std::move(shades), height);
   }
 

@@ -24,6 +24,8 @@ DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 3.5};
 // The same in a code. Codes hold more surprises: among sums, the text would take the diagnosis "I48.0" for "148.0".
 DOUBLE_THRESHOLD look_alikes_sure_text_of_code{"look_alikes_sure_text_of_code", 7};
 
+constexpr float surely_not = -20;  // a log-likelihood
+
 // Those that resemble nothing else.
 std::ptrdiff_t clear_small_letters(std::u16string_view word) {
   return std::ranges::count_if(word,
@@ -55,6 +57,15 @@ bool may_end_ordinal(std::span<const LETTER> letters, std::size_t at) {
   return letter.height < max_height * figure.height && figure.bottom() - letter.bottom() < letter.height / 10;
 }
 
+// As the zeros of "Opt02" and "Bay00". Formulas have an O among figures, but no two small letters before them.
+bool is_in_number_behind_word(std::u16string_view text, std::size_t at) {
+  const auto is_figure = [&](std::size_t i) { return i < text.size() && (ChrUIsDigit(text[i]) || text[i] == u'O'); };
+  std::size_t start = at;
+  while (start > 0 && is_figure(start - 1)) --start;
+  const bool follows_word = start >= 2 && ChrUIsLower(text[start - 1]) && ChrUIsLower(text[start - 2]);
+  return follows_word && (start < at || is_figure(at + 1));
+}
+
 // There, a lone stroke is mostly a 1, and seldom the l of "where l is the length". In small print, a 1 with a level
 // flag looks like the l of typewriters: "Fry l onion". Behind a figure an l stands for litres.
 bool is_lone_between_words(std::u16string_view text, std::size_t at) {
@@ -78,11 +89,12 @@ LANGUAGES main_alphabet(std::u16string_view text) {
   return greek > cyrillic ? LANGUAGES::greek : LANGUAGES::ukrainian;
 }
 
-// Greek and Cyrillic words have an O of their own, also behind a figure. One of nothing but rings, as the "ООО" before
-// the name of a Russian company, is written as its line.
+// Greek and Cyrillic words have an O of their own. One without other letters, as the "ООО" before the name of a Russian
+// company or the Greek "88ο", is written as its line.
 char16_t in_alphabet_around(std::u16string_view text, std::size_t at, char16_t reading) {
   const std::u16string_view word = word_around(text, at);
-  if (word.find_first_not_of(rings) != word.npos) return look_alike_in(main_alphabet(word), reading);
+  const auto is_other_letter = [](char16_t c) { return ChrUIsAlpha(c) && look_alikes_of(latin_twin(c)) != rings; };
+  if (std::ranges::any_of(word, is_other_letter)) return look_alike_in(main_alphabet(word), reading);
   const std::size_t start = text.rfind(u'\n', at) + 1;  // 0 if there is none
   const std::u16string_view line = text.substr(start, text.find(u'\n', at) - start);
   return look_alike_in(main_alphabet(std::ranges::any_of(line, ChrUIsAlpha) ? line : text), reading);
@@ -124,6 +136,7 @@ std::vector<Doubt> find_doubts(std::span<const LETTER> letters, std::u16string_v
     if (kind.empty()) continue;
     Likelihoods by_text{};
     if (kind != rings || !may_end_ordinal(letters, i)) by_text = questions.likelihoods(i, kind);
+    if (kind == rings && is_in_number_behind_word(text, i)) by_text[rings.find(u'O')] = surely_not;
     doubts.push_back({.index = i, .kind = kind, .read = kind.find(read), .by_text = by_text, .by_both = by_text});
   }
   return doubts;
@@ -139,7 +152,6 @@ void judge_look_alikes(CLetterCont& container, const LanguageSet& languages, con
   const PrintMeasures measures_of = print_measures(letters, doubts, grey, bilevel);
   for (Doubt& doubt : doubts) {
     if (const std::optional<std::size_t> reading = reading_by_dictionary(doubt, text, languages)) {
-      constexpr float surely_not = -20;
       doubt.by_both.fill(surely_not);
       doubt.by_both[*reading] = 0;
     } else if (odds_of(doubt.read, doubt.by_text) <= sure_text_at(text, doubt.index)) {

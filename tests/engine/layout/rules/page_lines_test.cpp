@@ -47,6 +47,14 @@ TEST(MarkLineClumps, RemovesChainOfDashesButNotFarOnesOrLetters) {
   }
 }
 
+TEST(MarkLineClumps, RemovesTheSideOfALowBoxInOnePiece) {
+  const I2BOX side(299, 499, 701, 502);
+  const I2BOX longer(280, 499, 701, 502);
+  EXPECT_EQ(survivors({side}, true), std::vector{false});
+  EXPECT_EQ(survivors({longer}, true), std::vector{true});
+  EXPECT_EQ(survivors({side}, false), std::vector{true});
+}
+
 TEST(MarkLineClumps, GivesStrokeBackToTheCharacterBesideIt) {
   const I2BOX character(400, 505, 420, 535);
   const I2BOX accent(398, 497, 420, 502);

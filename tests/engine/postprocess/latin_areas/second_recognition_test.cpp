@@ -117,6 +117,16 @@ TEST_F(MixedLine, TheLatinTextTakesThePlaceOfItsLookAlikes) {
   EXPECT_THAT(asian.alternatives(asian.GetText()[2]), ::testing::ElementsAre(u"エ"));
 }
 
+TEST_F(MixedLine, ItIsReadAgainWithoutTheLanguagesOfThePage) {
+  const PageRecogniser engine = set_page_recogniser([](CPage& latin_page) {
+    EXPECT_TRUE(latin_page.GetEnabledLanguages().empty());
+    EXPECT_FALSE(latin_page.GetInversion());
+    return RECERR::ok;
+  });
+  EXPECT_EQ(GetLatinAreas(&page, &asian), RECERR::ok);
+  set_page_recogniser(engine);
+}
+
 TEST_F(MixedLine, NoLetterIsLostWhenTheSecondRecognitionFails) {
   const std::string asian_text = text_in(asian), latin_text = text_in(*page.GetLatinLetters());
   const std::pair<PageRecogniser, RECERR> outcomes[] = {

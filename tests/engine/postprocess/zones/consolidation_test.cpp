@@ -47,6 +47,16 @@ TEST(Consolidation, ThinCharactersAloneOnASheetStayIfAllAreSure) {
   }
 }
 
+TEST(Consolidation, CyrillicLettersAreNoStrokes) {
+  test::ZonedPage page;
+  page.add_text({1000, 1000, 1100, 1030}, u"УХОД", 50);
+  LETTER& last = page.GetText()[3];
+  last.height += 10;
+  last.error = unsure;
+  ConsolidatePage(page, automatic_page);
+  EXPECT_EQ(page.OCRZoneCount(), 1);
+}
+
 // In many faces a zero is as round as an O.
 TEST(Consolidation, DoubtfulFiguresAloneOnASheetStayIfTheyStandLevelWithASureOne) {
   for (const int drop : {0, 8}) {
@@ -124,6 +134,18 @@ TEST(Consolidation, OnAPdfPageALabelInAChartJoinsIt) {
   page.pdf().letters = std::make_shared<CLetterCont>(page.GetLetters());
   ConsolidatePage(page, automatic_page);
   EXPECT_EQ(page.OCRZone(1).type, ZONETYPE::graphic);
+  EXPECT_EQ(page.OCRZone(2).type, ZONETYPE::text);
+}
+
+// The map has more text than labels.
+TEST(Consolidation, OnAPdfPageALabelAmidTextInAGraphicStays) {
+  test::ZonedPage page;
+  page.add_zone(ZONETYPE::graphic, {200, 200, 1800, 1200});
+  page.add_text({500, 500, 620, 530}, u"Sales");
+  page.add_text({210, 700, 1790, 730}, u"The text is long enough to be more than labels could be on any chart");
+  page.pdf().letters = std::make_shared<CLetterCont>(page.GetLetters());
+  ConsolidatePage(page, automatic_page);
+  EXPECT_EQ(page.OCRZone(1).type, ZONETYPE::text);
   EXPECT_EQ(page.OCRZone(2).type, ZONETYPE::text);
 }
 

@@ -7,6 +7,7 @@
 #include <random>
 
 #include "host/image/image_ops.h"
+#include "host/page/preparation/pale_hatching.h"
 
 namespace zelk {
 namespace {
@@ -60,6 +61,15 @@ TEST(Hatching, GoesButItsFrameAndTheLettersOnItStay) {
       EXPECT_GT(darkness(page, {36, 36, 364, 40}), 1200) << i << " " << shade;
     }
   }
+}
+
+// Its dots melt into a grey. Wiped one by one, they would take pieces of the letters with them.
+TEST(Hatching, IsNoFineTint) {
+  CImage page = plan([](int x, int y) { return x % 4 < 2 && y % 4 < 2; }, 130);
+  draw_letter(page);
+  CImage before;
+  wipe_pale_hatching(EditedPage(page, before), {.darkest = 100, .palest = 200}, 255, text_height);
+  EXPECT_TRUE(before.empty());
 }
 
 // As fine as a tint, and nearly as dark as the letters.

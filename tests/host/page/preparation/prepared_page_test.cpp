@@ -10,6 +10,7 @@
 #include "host/image/resample.h"
 #include "host/image/text_measures.h"
 #include "host/page/other_engines.h"
+#include "host/page/preparation/draft.h"
 #include "host/page/preparation/fine_patterns.h"
 #include "host/page/preparation/straighten.h"
 #include "tests/support/mock_text.h"
@@ -227,6 +228,21 @@ TEST(Preparation, ThePointsOfLeadersAreNoPrintersDots) {
     for (int x = 283; x < 900; x += 9) fill(prices, {x, foot - 5, x + 5, foot}, 1);
   }
   EXPECT_FALSE(prepare_page(prices).dot_matrix);
+}
+
+// A menu may have many more of them than letters. If they counted, it would be cleaned as small print, and lose them.
+TEST(Preparation, ThePointsOfLeadersDoNotTellTheSizeOfTheText) {
+  CImage menu({1800, 1200}, {}, 1);
+  for (int top = 60; top < 1100; top += 80) {
+    const CImage dish = *test::bilevel_pixels(test::render_line(u"Smoked trout")).get_cimage();
+    menu.paste(60, top, dish, dish.bounds());
+    for (int x = 70 + dish.width(); x < 1740; x += 10) {
+      fill(menu, {x + 1, top + 60, x + 5, top + 66}, 1);
+      fill(menu, {x, top + 61, x + 6, top + 65}, 1);
+    }
+  }
+  const LanguageSet languages{LANGUAGES::english};
+  EXPECT_NEAR(Draft(menu, CImage(), {}, languages).text_height().value_or(0), 30, 5);
 }
 
 TEST(Preparation, TheDotsOfUmlautsAreNoPrintersDots) {

@@ -1055,6 +1055,54 @@ TEST(TableParsing, ANameBesideSeveralRowsIsOneCell) {
   EXPECT_EQ(typed.layout(), "{Fuel|Low|5%|8%|High|15%|9%|Top|20%|11%}");
 }
 
+// Only the columns are ruled.
+TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
+  const struct {
+    const char* what;
+    Lines lines;
+    std::string expected;
+  } cases[] = {
+      {"words alone",
+       {u"file              binary          What is to be read",
+        u"schema            object          Shape of the answer"},
+       "{file|binary|What is to be read/schema|object|Shape of the answer}"},
+      {"entries that wrap",
+       {u"Mend the pump     Ann Hill        The seal leaks, so it has",
+        u"in the cellar                     to be replaced on Friday", u"Paint the gate    Joe Reed        Green"},
+       "{Mend the pump in the cellar|Ann Hill|The seal leaks, so it has to be replaced on Friday/"
+       "Paint the gate|Joe Reed|Green}"},
+      {"one row",
+       {u"Mend the pump     Ann Hill        The seal leaks, so it has",
+        u"                                  to be replaced on Friday"},
+       "{Mend the pump|Ann Hill|The seal leaks, so it has to be replaced on Friday}"},
+      {"a name beside its rows, of which one lacks a figure",
+       {u"                  2021            1,204", u"North             2022",
+        u"                  2023            1,318"},
+       "{North|2021|1,204|2022||2023|1,318}"},
+      {"names at the first rows of their groups",
+       {u"North             2021            1,204", u"                  2022            1,207",
+        u"South             2021            1,318", u"                  2022            1,320"},
+       "{North|2021|1,204/|2022|1,207/South|2021|1,318/|2022|1,320}"},
+      {"labels of which the first two lack a figure",
+       {u"Hill farm         1,181", u"Station           7,343", u"Lower valley      938             4,075",
+        u"East              7,536           2,701", u"West              9,335           3,972"},
+       "{Hill farm|1,181|/Station|7,343|/Lower valley|938|4,075/East|7,536|2,701/West|9,335|3,972}"},
+      {"a heading above its group",
+       {u"Abroad", u"Tea               2021            1,204", u"Rye               2021            1,318"},
+       "{Abroad||/Tea|2021|1,204/Rye|2021|1,318}"},
+      {"a heading that was read across its cells",
+       {u"Total Cost        Indirect        Total Direct", u"All Funds         Costs Costs of Program"},
+       "{Total Cost All Funds|Indirect Costs Costs of|Total Direct Program}"},
+  };
+  for (const auto& [what, lines, expected] : cases) {
+    ColumnPage typed;
+    typed.zone(0, 0, lines, ZONETYPE::table);
+    for (const int x : {440, 760}) typed.add_page_line({x, 60}, {x, 60 + 50 * static_cast<int>(lines.size())});
+    ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
+    EXPECT_EQ(typed.layout(), expected) << what;
+  }
+}
+
 // Only the boxes at the right are ruled. The number of box 9 stands below a shaded one.
 TEST(TableParsing, LabelsBesideTheBoxesOfAFormAreInTheirRowsAndMergedCellsStayWhole) {
   const struct {

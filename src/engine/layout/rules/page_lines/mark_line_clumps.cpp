@@ -49,6 +49,12 @@ bool thick_line_ignores(const BAND_LINE& line, const CLUMP& clump, const I2BOX& 
          clump.flag(CLUMP_FLAGS::inverse);
 }
 
+// The side of a low box is a single clump, as long as its line. It would be read as a letter, and part "Total" from the
+// sum in the box. A short level line may be a dash or the line of a form, and stays.
+bool is_side_of_box(const BAND_LINE& line, const I2BOX& box) {
+  return line.vertical && box.left >= line.x1 - piece_offset_slack && box.right <= line.x2 + piece_offset_slack;
+}
+
 bool lies_beside_stroke(const I2BOX& box, const Stroke& stroke) {
   if (stroke.at_start < box.top && stroke.at_end < box.top) {
     return box.bottom > stroke.middle() + stroke.half_width + piece_offset_slack;
@@ -69,7 +75,8 @@ void test_against_line(LINE_PART_RECORD& record, PAGE_LINE_PARTS& entry, const L
   const I2BOX box = entry.box_along(record);
   const Stroke stroke(line, box);
   if (stroke.bottom() < box.top - 1 || stroke.top() > box.bottom + 1) return;
-  if (line.x2 - line.x1 - box.width() < grid.pixels_in(min_excess_millimetres, line.vertical)) return;
+  const bool is_much_longer = line.x2 - line.x1 - box.width() >= grid.pixels_in(min_excess_millimetres, line.vertical);
+  if (!is_much_longer && !is_side_of_box(line, box)) return;
   if (thick_line_ignores(line, *record.clump, box, grid) || !record.meets_first_time(entry)) return;
 
   if (box.height() - piece_height_slack <= stroke.height()) {

@@ -5,12 +5,15 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
+#include <vector>
 
 #include "engine/layout/records/region_lines.h"
 #include "engine/layout/records/region_record.h"
 #include "engine/layout/words/noise/region_removal.h"
 #include "engine/layout/words/noise/small_regions.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -108,20 +111,33 @@ bool holds_only(const POLY_REGN& region, Predicate is_wanted) {
   return true;
 }
 
-// Such as "7" or "9 — 4". A lone 1 may be a scratch.
+// Whether their heads and feet lie on the same lines.
+bool are_level(std::span<const I2BOX> characters) {
+  const I2BOX& first = characters.front();
+  const int tolerance = first.height() / 8;
+  return std::ranges::all_of(characters, [&](const I2BOX& box) {
+    return std::abs(box.top - first.top) <= tolerance && std::abs(box.bottom - first.bottom) <= tolerance;
+  });
+}
+
+// Such as "7" or "9 — 4". The 1 of "12" may still pass for an l, and the 0 of "10" for an O. A lone 1 may be a scratch,
+// but several characters that are level are none.
 bool is_number(const POLY_REGN& region) {
-  constexpr int max_digits = 6;
+  constexpr std::size_t max_digits = 6;
   if (!is_one_row(region.textlines)) return false;
-  int digits = 0;
-  bool may_be_scratch = true;
+  std::vector<I2BOX> digits;
+  bool has_sure_digit = false;
   for (const BK_LINE& line : bk_lines(region.textlines)) {
     for (const CLUMP& clump : line.clumps) {
-      if (!is_digit(clump) && !is_sign_between_letters(clump, line.clumps)) return false;
-      digits += is_digit(clump);
-      may_be_scratch = may_be_scratch && clump.first_char() == u'1';
+      if (is_one_of(clump.first_char(), u"0123456789lIoO")) {
+        digits.push_back(clump.box);
+        has_sure_digit |= is_one_of(clump.first_char(), u"023456789");
+      } else if (!is_sign_between_letters(clump, line.clumps)) {
+        return false;
+      }
     }
   }
-  return digits > 0 && digits <= max_digits && !may_be_scratch;
+  return digits.size() <= max_digits && (has_sure_digit || (digits.size() > 1 && are_level(digits)));
 }
 
 class ContentBox {

@@ -170,7 +170,8 @@ bool is_angle_pair(const CLUMP_IT& it, std::u16string_view angles) {
     return box.top < middle_of(lines) && middle_of(lines) < box.bottom && box.top >= lines.x_line - 1 &&
            box.bottom <= lines.baseline + 1;
   };
-  return is_small_angle(it.get()) && is_small_angle(it[1]) && have_like_heights(*it, *it[1]);
+  return is_small_angle(it.get()) && is_small_angle(it[1]) && have_like_heights(*it, *it[1]) &&
+         are_angles_of_quote(it->box, it[1]->box);
 }
 
 // Of three in a row, the outer one is a real bracket.

@@ -154,7 +154,7 @@ bool find_labels(std::span<Entry> entries, Resolution dpi) {
   return found;
 }
 
-// Where short labels prevail inside a graphic, its zones share one fate.
+// The zones inside a graphic share one fate: where short labels prevail, all are part of it, and else all stay text.
 void settle_inside(const Entry& graphic, std::span<Entry> entries) {
   struct Sum {
     int zones = 0;
@@ -168,11 +168,11 @@ void settle_inside(const Entry& graphic, std::span<Entry> entries) {
     sum.letters += entry.letters;
     sum.area += entry.zone->box.area();
   }
-  if (2 * text.letters > labels.letters || 2 * text.area > labels.area) return;
-  if (labels.zones > 0 && labels.letters / labels.zones > max_letters_per_label) return;
+  const bool labels_prevail = 2 * text.letters <= labels.letters && 2 * text.area <= labels.area &&
+                              text.letters <= max_swallowed_letters &&
+                              (labels.zones == 0 || labels.letters / labels.zones <= max_letters_per_label);
   for (Entry& entry : entries) {
-    if (entry.enclosing != &graphic) continue;
-    entry.state = text.letters <= max_swallowed_letters ? Entry::State::label : Entry::State::other;
+    if (entry.enclosing == &graphic) entry.state = labels_prevail ? Entry::State::label : Entry::State::other;
   }
 }
 

@@ -42,7 +42,7 @@ bool is_separator(const LETTER& letter) { return is_one_of(letter.code, u",./");
 bool is_flat_zero(const LETTER& letter) { return letter.code == u'0' && 6 * letter.height < 5 * letter.width; }
 bool nearly_fills(int length, int whole) { return 10 * length > 9 * whole; }
 bool is_thin_or_punct_char(const LETTER& letter) {
-  return is_one_of(letter.code & 0xFF, u"()[]{}!?>#%&@\\^_|~$+/*-.,`ilxI1\x1E\x82");
+  return is_one_of(letter.code, u"()[]{}!?>#%&@\\^_|~$+/*-.,`ilxI1„‚…");
 }
 
 // What the letters say; none when the surroundings must decide.

@@ -6,6 +6,7 @@
 #include "engine/model/edit/clump_edit.h"
 #include "engine/model/word/word_group.h"
 #include "engine/model/word/word_path.h"
+#include "engine/recognition/chop/group_joiner.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/strategy/dictionary_watch.h"
 #include "engine/recognition/core/word_path_search.h"
@@ -59,7 +60,7 @@ struct MarkPair {
   }
   bool are_small_angles(std::u16string_view marks) const {
     return first.choice->is_any_of(marks) && second.choice->is_any_of(marks) && is_in_x_band(left()) &&
-           is_in_x_band(right()) && agree(left().height(), right().height());
+           is_in_x_band(right()) && agree(left().height(), right().height()) && are_angles_of_quote(left(), right());
   }
 
   // No quotation opens there: the lowered figure of "CO₂," passes for a comma, and so does the stop of "hab.,".

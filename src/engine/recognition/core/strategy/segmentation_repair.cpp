@@ -141,7 +141,7 @@ class Repair {
   }
 
   int chop(CLUMPGRP& group) const {
-    if (is_dash(group) || is_ligature_of_word(group)) return 0;
+    if (is_dash(group) || is_raised_figure(group) || is_ligature_of_word(group)) return 0;
     return chop_mgr.chop_group(group, font_, vintage_, context_.classifiers, context_.region,
                                static_cast<int>(split_limit_));
   }
@@ -217,20 +217,26 @@ class Repair {
     return group.flag(CLUMPGRP_FLAGS::pcc_certain) && is_clear_capital(group);
   }
 
+  static bool has_beside(const CLUMPGRP& group, bool (*is_such)(char16_t)) {
+    const CLUMP* before = group.start->previous();
+    return (before && is_such(before->first_char())) || (group.end && is_such(group.end->first_char()));
+  }
+
   // The foot of a 1 would make a point: "12" would become "1.2", and "1 onion" "1. onion". Among letters it may as well
   // be an "l" or half of an "m".
   static bool is_one_of_number(const CLUMPGRP& group) {
-    const auto has_beside = [&](bool (*is_such)(char16_t)) {
-      const CLUMP* before = group.start->previous();
-      return (before && is_such(before->first_char())) || (group.end && is_such(group.end->first_char()));
-    };
-    return group.is_clear(u'1') && (has_beside(ChrUIsDigit) || !has_beside(ChrUIsAlpha));
+    return group.is_clear(u'1') && (has_beside(group, ChrUIsDigit) || !has_beside(group, ChrUIsAlpha));
   }
 
-  // No dictionary knows the l of "8 l", and its halves are strokes as well: it would become "ll".
-  static bool is_clear_stroke(const CLUMPGRP& group) {
-    return 2 * group.box.width() < group.box.height() && group.start->outlines.has_one_member() &&
-           (group.is_clear(u'l') || group.is_clear(u'I') || group.is_clear(u'1'));
+  // Its halves are strokes as well. No dictionary knows the l of "8 l" and the 1 of "1 095", which would become "ll"
+  // and "11". In small print the 1 is less clear, but what is narrower than a third of its height has no room for two.
+  // Beside other characters it may still be a blurred bracket.
+  static bool is_single_stroke(const CLUMPGRP& group) {
+    const int width = group.box.width();
+    const int height = group.box.height();
+    const bool is_clear = group.is_clear(u'l') || group.is_clear(u'I') || group.is_clear(u'1');
+    const bool is_thin_and_alone = 3 * width < height && !has_beside(group, ChrUIsAlNum);
+    return group.start->outlines.has_one_member() && ((2 * width < height && is_clear) || is_thin_and_alone);
   }
 
   // No dictionary knows a sign that stands alone, and "†" would become "1.", "&" "81" and "±" "-±". Under the slash of
@@ -247,7 +253,7 @@ class Repair {
     CLUMPGRP& group = *pair.group;
     if (!is_wide(&group) && pair.choice->get_ch() != join_char) return;
     if (is_clearly_one_letter(group) || is_sure_capital(group) || is_one_of_number(group) || is_clear_sign(pair) ||
-        is_clear_stroke(group))
+        is_single_stroke(group))
       return;
     if (group.clump_count > 1 && !chop_mgr.chopper_available(group)) {
       if (chops_ == 0) chop_wide_clumps(group);

@@ -3,6 +3,7 @@
 #include "host/page/preparation/dirt/stamps.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <optional>
 #include <utility>
@@ -81,11 +82,28 @@ bool lies_over_text(const CImage& grey, const tagRECT& box, const std::vector<Pi
   return letters_in_words(mark_boxes(Components(text))) >= min_letters;
 }
 
-// False, and nothing done, if hardly anything there is broad enough: the letters of a tight table touch its grey rules.
-bool wipe_stamp(EditedPage grey, const tagRECT& area, const StampShades& shades) {
-  constexpr int narrowest_stroke = 3;      // in pixels; the soft edges of letters are narrower
+constexpr int narrowest_stroke = 3;  // in pixels of the input; the soft edges of letters are narrower
+
+int narrowest_stroke_at(double enlargement) { return static_cast<int>(std::lround(narrowest_stroke * enlargement)); }
+
+// The letters of a tight table touch its grey rules, and a frame may hold a photograph as grey as itself.
+bool is_broad(const CImage& grey, const tagRECT& box, const std::vector<Piece>& shape, int limit, double enlargement) {
   constexpr double min_broad_share = 0.2;  // stamps have 0.5 and more, rules 0.01
-  constexpr int soft_edge = 2;
+  CImage stamp({box.width(), box.height()}, {}, 1);
+  for (const auto& [y, run] : shape) {
+    const std::uint8_t* levels = grey.row(y);
+    std::uint8_t* bits = stamp.row(y - box.top);
+    for (int x = run.start; x < run.end; ++x) {
+      if (levels[x] >= limit) set_bit(bits, x - box.left);
+    }
+  }
+  const double all = ImageHistogram(stamp)[1];
+  open_by_square(stamp, narrowest_stroke_at(enlargement));
+  return ImageHistogram(stamp)[1] >= min_broad_share * all;
+}
+
+void wipe_stamp(EditedPage grey, const tagRECT& area, const StampShades& shades, double enlargement) {
+  constexpr int soft_edge = 2;  // in pixels of the input
   const int white = page_white(grey);
   const int palest = (shades.stamp + white) / 2;
   CImage stamp({area.width(), area.height()}, {}, 1);
@@ -97,10 +115,8 @@ bool wipe_stamp(EditedPage grey, const tagRECT& area, const StampShades& shades)
       if (levels[x] >= limit && levels[x] < palest) set_bit(bits, x);
     }
   }
-  const double all = ImageHistogram(stamp)[1];
-  open_by_square(stamp, narrowest_stroke);
-  if (ImageHistogram(stamp)[1] < min_broad_share * all) return false;
-  for (int i = 0; i < soft_edge; ++i) ImgDilatation8(stamp);
+  open_by_square(stamp, narrowest_stroke_at(enlargement));
+  for (int i = 0; i < soft_edge * enlargement; ++i) ImgDilatation8(stamp);
   for (int y = 0; y < area.height(); ++y) {
     for (const PixelRun& run : GetRuns(stamp, y, 0, stamp.width())) {
       for (int x = area.left + run.start; x < area.left + run.end; ++x) {
@@ -108,7 +124,6 @@ bool wipe_stamp(EditedPage grey, const tagRECT& area, const StampShades& shades)
       }
     }
   }
-  return true;
 }
 
 int letters_in(const CImage& grey, int palest_ink) {
@@ -159,7 +174,8 @@ CImage colourfulness(const CImage& colour) {
   return coloured >= min_pixels ? std::move(result) : CImage();
 }
 
-bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& input_colours, int text_height) {
+bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& input_colours, int text_height,
+                 double enlargement) {
   constexpr std::size_t max_candidates = 200;  // a page of noise has thousands, and each costs time
   std::vector<int> candidates;
   std::vector<int> place(ink.size(), -1);  // among the candidates
@@ -203,8 +219,11 @@ bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& input_col
       found = true;
       continue;
     }
-    if (shades[i] && lies_over_text(grey, box, pieces[i], shades[i]->limit()))
-      found |= wipe_stamp(grey, area, *shades[i]);
+    if (shades[i] && lies_over_text(grey, box, pieces[i], shades[i]->limit()) &&
+        is_broad(grey, box, pieces[i], shades[i]->limit(), enlargement)) {
+      found = true;
+      wipe_stamp(grey, area, *shades[i], enlargement);
+    }
   }
   return found;
 }

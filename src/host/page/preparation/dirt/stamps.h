@@ -10,7 +10,9 @@ namespace zelk {
 CImage colourfulness(const CImage& colour);
 
 // `ink` is that of the same grey page, which has dark ink. Wipes off each stamp that is paler than the text that it
-// joins. `colours` is the page's colourfulness at any size, or empty. Answers whether there was a stamp.
-bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& colours, int text_height);
+// joins. `colours` is the page's colourfulness at any size, or empty. `enlargement` says how much larger the page is
+// than its input, as the rules and frames of small print have been enlarged with it. Answers whether there was a stamp.
+bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& colours, int text_height,
+                 double enlargement = 1);
 
 }  // namespace zelk

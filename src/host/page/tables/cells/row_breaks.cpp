@@ -22,9 +22,6 @@ constexpr double widest_wrap = 2.3;
 constexpr int min_words_before_wrap = 3;
 constexpr double min_heading_step = 2;  // in sizes, from the headings to the first row
 
-// So many lines side by side in the cells of one ruled row are no wrapped entries, even without figures.
-constexpr int min_unruled_rows = 5;
-
 // A line wraps only where the next word finds no room beside the longest entry of its column. Several entries at once
 // are hardly further lines of others, so there the room reaches close to the next column.
 bool had_room_above(const PieceLine& line, const PieceLine& above, std::span<const int> gutters,
@@ -138,10 +135,8 @@ int edge_between(const PieceLine& above, const PieceLine& below) {
   return (bounds_of_rows(above).bottom + bounds_of_rows(below).top) / 2;
 }
 
-}  // namespace
-
-bool has_figure(const PieceLine& line) { return std::ranges::any_of(line, &TextPiece::is_figure); }
-
+// White headings on a dark bar have no rule under them once the bar is lightened, and those on a grey one may have none
+// at all. Headings of two lines seldom have two in every column, and are set closer in one weight.
 bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<const int> gutters) {
   if (lines.size() < 2 || gutters.empty() || has_figure(lines[0])) return false;
   constexpr std::size_t min_bold_headings = 3;
@@ -154,6 +149,10 @@ bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<con
          (lines[0].size() > gutters.size() && lines[1].size() > gutters.size() &&
           entry.baseline - lines[0].front()->baseline >= min_heading_step * entry.size);
 }
+
+}  // namespace
+
+bool has_figure(const PieceLine& line) { return std::ranges::any_of(line, &TextPiece::is_figure); }
 
 std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules) {
   std::vector<int> heights;
@@ -195,18 +194,6 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     breaks.push_back(ruled_off ? *rule : edge_between(lines[i - 1], lines[i]));
   }
   return breaks;
-}
-
-bool holds_several_rows(std::span<const PieceLine> lines, std::span<const int> gutters) {
-  int shared = 0;
-  int shared_with_figure = 0;
-  for (const PieceLine& line : lines) {
-    if (column_of(*line.front(), gutters) > 0 || column_of(*line.back(), gutters) == 0) continue;
-    ++shared;
-    shared_with_figure += has_figure(line);
-  }
-  const auto is_short = [](const PieceLine& line) { return line.front()->word_count() < min_unruled_rows; };
-  return shared_with_figure >= 2 || (shared >= min_unruled_rows && std::ranges::all_of(lines, is_short));
 }
 
 }  // namespace zelk

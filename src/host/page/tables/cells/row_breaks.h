@@ -17,11 +17,4 @@ std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules)
 std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<const int> gutters,
                                  std::span<const int> row_rules);
 
-// Two amounts above each other, each with something beside it, are two rows. Text that merely wraps is not.
-bool holds_several_rows(std::span<const PieceLine> lines, std::span<const int> gutters);
-
-// White headings on a dark bar have no rule under them once the bar is lightened, and those on a grey one may have none
-// at all. Headings of two lines seldom have two in every column, and are set closer in one weight.
-bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<const int> gutters);
-
 }  // namespace zelk

@@ -331,8 +331,8 @@ RECERR TableParse(CPage& page, bool grids_only) {
     if (zone.type != ZONETYPE::table) continue;
     if (!zone.table || zone.table->GetCellNumber() == 0) zone.table = ruled_table_in(page, zone.bounds());
   }
+  crumbs.run(text);  // or they would pass for a line of their own
   if (!grids_only && sts_DecompTableNGSplitters != 0) add_unruled_cells(page);
-  crumbs.run(text);
   for (int index = 0; index < page.OCRZoneCount(); ++index) {
     if (page.OCRZone(index).type == ZONETYPE::table) deal_out_letters(page.GetLetters(), index, page.OCRZone(index));
   }

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "host/page/tables/cells/row_breaks.h"
+#include "host/page/tables/ruled/row_judge.h"
 
 namespace zelk {
 namespace {
@@ -66,9 +67,8 @@ std::vector<CELL_INFO> cut_beside_labels(const std::vector<CELL_INFO>& cells, co
 }
 
 struct RuledRow {
-  std::vector<CELL_INFO> cells;
-  std::vector<int> gutters;
-  std::vector<PieceLine> lines;
+  std::vector<CELL_INFO> cells;  // from left to right
+  Pieces text;
 };
 
 std::vector<RuledRow> rows_of(std::span<const CELL_INFO> cells, const Pieces& pieces) {
@@ -80,14 +80,12 @@ std::vector<RuledRow> rows_of(std::span<const CELL_INFO> cells, const Pieces& pi
 
   std::vector<RuledRow> found;
   for (auto& [span, row] : rows) {
-    Pieces inside;
+    std::ranges::sort(row.cells, {}, [](const CELL_INFO& cell) { return cell.rect.left; });
     for (auto piece = std::ranges::lower_bound(from_the_top, span.first, {}, height_of);
          piece != from_the_top.end() && height_of(*piece) < span.second; ++piece) {
       if (std::ranges::any_of(row.cells, [&](const CELL_INFO& cell) { return is_in(**piece, cell.rect); }))
-        inside.push_back(*piece);
+        row.text.push_back(*piece);
     }
-    for (const CELL_INFO& cell : std::span(row.cells).subspan(1)) row.gutters.push_back(cell.rect.left);
-    row.lines = lines_of(std::move(inside));
     found.push_back(std::move(row));
   }
   return found;
@@ -99,31 +97,10 @@ bool is_form(std::span<const RuledRow> rows) {
   constexpr std::size_t min_rows = 3;
   constexpr double min_share = 0.7;
   const auto has_labels_over_values = [](const RuledRow& row) {
-    return row.lines.size() == 2 && !has_figure(row.lines[0]) && row.lines[0].size() >= row.lines[1].size();
+    const std::vector<PieceLine> lines = lines_of(row.text);
+    return lines.size() == 2 && !has_figure(lines[0]) && lines[0].size() >= lines[1].size();
   };
   return rows.size() >= min_rows && std::ranges::count_if(rows, has_labels_over_values) >= min_share * rows.size();
-}
-
-// The lines beside the row's first cell, if that holds a name for all of them: it is centred on them, and has not a
-// line for each.
-std::vector<PieceLine> rows_beside_group_name(const RuledRow& row) {
-  constexpr std::size_t min_rows = 2;
-  if (row.cells.size() < 3) return {};
-  Pieces name;
-  Pieces entries;
-  for (const PieceLine& line : row.lines) {
-    for (const TextPiece* piece : line) (is_in(*piece, row.cells.front().rect) ? name : entries).push_back(piece);
-  }
-  std::vector<PieceLine> rows = lines_of(entries);
-  if (name.empty() || rows.size() < min_rows) return {};
-  const bool are_rows = std::ranges::all_of(
-      rows, [&](const PieceLine& line) { return line.size() == row.cells.size() - 1 && has_figure(line); });
-  const auto stands_on_row = [&](const TextPiece* piece) {
-    return std::ranges::any_of(rows, [&](const PieceLine& line) { return share_baseline(*piece, *line.front()); });
-  };
-  const bool names_each = name.size() >= rows.size() && std::ranges::all_of(name, stands_on_row);
-  const int off_centre = bounds_of(name).centre_y() - bounds_of(entries).centre_y();
-  return are_rows && !names_each && std::abs(off_centre) <= name.front()->size / 2 ? rows : std::vector<PieceLine>();
 }
 
 }  // namespace
@@ -134,19 +111,16 @@ std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Piec
   if (is_form(rows)) return cells;
   cells.clear();
   for (const RuledRow& row : rows) {
-    std::vector<int> breaks;
-    if (const std::vector<PieceLine> entries = rows_beside_group_name(row); !entries.empty()) {
-      cells.push_back(row.cells.front());
-      breaks = find_row_breaks(entries, row.gutters, {});
-      for (const CELL_INFO& cell : std::span(row.cells).subspan(1)) cut_into_rows(cell, breaks, cells);
-      continue;
+    auto [parted, breaks] = judge_rows(row.cells, row.text, &row == &rows.front() && rows.size() > 1);
+    const std::vector<PieceLine> lines = lines_of(row.text);
+    if (is_heading_over_figures(lines, row.cells.size())) {
+      parted = row.cells;
+      breaks = {(bounds_of(lines[0]).bottom + bounds_of(lines[1]).top) / 2};
     }
-    if (holds_several_rows(row.lines, row.gutters) || is_heading_over_figures(row.lines, row.cells.size())) {
-      breaks = find_row_breaks(row.lines, row.gutters, {});
-    } else if (&row == &rows.front() && begins_with_unruled_heading(row.lines, row.gutters)) {
-      breaks = find_row_breaks(std::span(row.lines).first(2), row.gutters, {});
+    for (const CELL_INFO& cell : row.cells) {
+      const bool is_parted = std::ranges::any_of(parted, [&](const CELL_INFO& part) { return &part == &cell; });
+      cut_into_rows(cell, is_parted ? breaks : std::vector<int>(), cells);
     }
-    for (const CELL_INFO& cell : row.cells) cut_into_rows(cell, breaks, cells);
   }
   return cells;
 }

@@ -1,6 +1,7 @@
 #include "engine/recognition/core/passes/cuts/cut_signs.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <span>
 #include <vector>
 
@@ -65,6 +66,15 @@ bool are_halves_of_percent(std::span<const GRPNCH> pieces, const GRPNCH* before)
          are_joined(pieces, box.height());
 }
 
+// As those of "™", which would be read as "Tm" or "rm".
+bool are_raised_letters(std::span<const GRPNCH> pieces) {
+  const auto is_raised = [](const GRPNCH& piece) {
+    return piece.group->start->sublines.is_raised(piece.group->box.bottom);
+  };
+  return pieces.size() == 2 && std::ranges::all_of(pieces, is_raised) && pieces.front().choice->is_any_of(u"Ttr") &&
+         pieces.back().choice->is_any_of(u"Mm") && pieces.back().group->start == pieces.front().group->end;
+}
+
 // No two characters stand like this, but the dash that a cut has made of one arm of a "±" is over its bar.
 bool is_dash_over_bar(std::span<const GRPNCH> pieces) {
   const auto is_dash = [](const GRPNCH& piece) { return piece.choice->is_any_of(u"-–"); };
@@ -78,7 +88,9 @@ bool is_dash_over_bar(std::span<const GRPNCH> pieces) {
 // a part of such a sign. So stand the pieces of a fraction, but also "H₂" and "2³".
 bool may_be_sign(std::span<const GRPNCH> pieces, const GRPNCH* before) {
   if (!std::ranges::all_of(pieces, [](const GRPNCH& piece) { return piece.group && piece.choice; })) return false;
-  if (are_small_rings(pieces) || are_halves_of_percent(pieces, before) || is_dash_over_bar(pieces)) return true;
+  if (are_small_rings(pieces) || are_halves_of_percent(pieces, before) || are_raised_letters(pieces) ||
+      is_dash_over_bar(pieces))
+    return true;
   const I2BOX box = box_of(pieces);
   const auto is_part = [](const GRPNCH& piece) {
     const char16_t ch = piece.choice->get_ch();
@@ -102,6 +114,7 @@ char16_t sign_of(std::span<const GRPNCH> pieces, const GRPNCH* before, POLY_REGN
   classifiers.pre_classify_group(*whole, 0, region, true);
   const CLASS_CH* by_csel = whole->first_choice_of(CLASSIFIER_NAME::CSEL);
   const CLASS_CH* by_pcc = whole->first_choice_of(CLASSIFIER_NAME::PCC);
+  if (are_raised_letters(pieces)) return by_pcc && by_pcc->is(u'™') ? u'™' : null_char;
   if (is_dash_over_bar(pieces)) return by_pcc && by_pcc->is(u'±') ? u'±' : null_char;
   // CSEL does not know these. PCC also sees a "‰" in a "¾,".
   if (by_pcc && by_pcc->is(u'‰') && ends_in_small_ring(pieces)) return u'‰';
@@ -118,13 +131,26 @@ char16_t sign_of(std::span<const GRPNCH> pieces, const GRPNCH* before, POLY_REGN
   return by_csel->is(sign) || whole->is_clear(sign) ? sign : null_char;
 }
 
+// As the "96" of "1968" does, which may look like a "%" in narrow type. A raised figure may follow a sign: "15 %²".
+bool stands_within_number(std::span<const GRPNCH> pieces, const GRPNCH* before, std::span<const GRPNCH> after) {
+  const I2BOX box = box_of(pieces);
+  const auto is_figure_beside = [&](const GRPNCH& character) {
+    return character.group && character.choice && ChrUIsDigit(character.choice->get_ch()) &&
+           4 * std::abs(character.group->box.bottom - box.bottom) < box.height();
+  };
+  return before && !after.empty() && is_figure_beside(*before) && is_figure_beside(after.front());
+}
+
 // How many of the characters are the pieces of one sign, which is then the reading of `whole`; 0 if none are.
 std::size_t find_sign(std::span<const GRPNCH> characters, const GRPNCH* before, POLY_REGN& region,
                       CLASS_MGR& classifiers, GRPNCH& whole) {
   constexpr std::size_t max_pieces = 4;  // of a "‰"
   for (std::size_t count = std::min(max_pieces, characters.size()); count > 1; --count) {
     const std::span<const GRPNCH> pieces = characters.first(count);
-    const char16_t sign = may_be_sign(pieces, before) ? sign_of(pieces, before, region, classifiers) : null_char;
+    if (!may_be_sign(pieces, before)) continue;
+    // But the "±" of "24.1±1.5" has its place there.
+    if (!is_dash_over_bar(pieces) && stands_within_number(pieces, before, characters.subspan(count))) continue;
+    const char16_t sign = sign_of(pieces, before, region, classifiers);
     if (sign == null_char) continue;
     CLUMP& start = *pieces.front().group->start;
     CLUMP* const end = pieces.back().group->end;

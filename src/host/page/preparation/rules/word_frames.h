@@ -1,0 +1,11 @@
+// Frees the words of a text from thin frames that fit them closely, as papers have them round their links.
+#pragma once
+
+#include "host/page/preparation/edited_page.h"
+
+namespace zelk {
+
+// `page` has dark text. `colours` is its colourfulness, or empty.
+void wipe_frames_round_words(EditedPage page, const CImage& colours);
+
+}  // namespace zelk

@@ -1,0 +1,138 @@
+#include "host/page/preparation/rules/word_frames.h"
+
+#include <gtest/gtest.h>
+
+#include <utility>
+
+#include "host/image/image_ops.h"
+
+namespace zelk {
+namespace {
+
+constexpr int height = 20;  // of the letters
+
+struct Sheet {
+  CImage page{{400, 100}, {}, 8};
+  CImage colours{{400, 100}, {}, 8};
+
+  Sheet() { page.FillRect(nullptr, 255); }
+  void fill(const tagRECT& area, int level, int colour = 0) {
+    page.FillRect(&area, level);
+    colours.FillRect(&area, colour);
+  }
+  void draw_line() {
+    for (int x = 20; x < 380; x += 16) fill({x, 40, x + 10, 40 + height}, 0);
+  }
+  void draw_lines(const tagRECT& outer, int level, int colour = 0) {
+    const auto& [left, top, right, bottom] = outer;
+    for (const int y : {top, bottom - 2}) fill({left, y, right, y + 2}, level, colour);
+    for (const int x : {left, right - 2}) fill({x, top, x + 2, bottom}, level, colour);
+  }
+};
+
+constexpr tagRECT frame{127, 34, 232, 66};  // it touches the letter at its left
+
+bool has_frame(const CImage& page) { return page.row(35)[180] < 200; }
+
+TEST(WordFrames, GoWhateverTheirInkAndLeaveTheLettersThatTheyTouch) {
+  const struct {
+    int level;
+    int colour;
+    int depth;
+    int paper = 255;
+  } cases[] = {{0, 0, 1}, {0, 0, 8}, {150, 0, 8}, {76, 255, 8}, {179, 255, 8}, {0, 0, 8, 170}};
+  for (const auto& [level, colour, depth, paper] : cases) {
+    Sheet sheet;
+    sheet.page.FillRect(nullptr, paper);
+    sheet.draw_line();
+    const CImage before = sheet.page;
+    sheet.draw_lines(frame, level, colour);
+    if (depth == 1) sheet.page = ImageCutThreshold(sheet.page, 128);
+    wipe_frames_round_words(sheet.page, depth == 1 ? CImage() : sheet.colours);
+    CImage left = depth == 1 ? sheet.page : ImageCutThreshold(sheet.page, 128);
+    XorImgs(left, ImageCutThreshold(before, 128));
+    // Of the letter, the line has hidden the edge.
+    EXPECT_LE(ImageHistogram(left)[1], 2u * height) << level << " " << colour << " " << depth;
+  }
+}
+
+TEST(WordFrames, StayWhereTheyAreCellsButtonsOrBoxesToFillIn) {
+  Sheet cell;
+  cell.draw_line();
+  cell.draw_lines(frame, 0);
+  cell.fill({100, 34, 260, 36}, 0);
+  wipe_frames_round_words(cell.page, {});
+  EXPECT_TRUE(has_frame(cell.page));
+
+  Sheet button;
+  for (int x = 160; x < 200; x += 16) button.fill({x, 40, x + 10, 40 + height}, 0);
+  button.draw_lines(frame, 0);
+  wipe_frames_round_words(button.page, {});
+  EXPECT_TRUE(has_frame(button.page));
+
+  Sheet check_box;
+  check_box.fill({175, 40, 190, 40 + height}, 0);
+  check_box.draw_lines({166, 34, 199, 66}, 0);
+  for (int x = 205; x < 300; x += 16) check_box.fill({x, 40, x + 10, 40 + height}, 0);
+  wipe_frames_round_words(check_box.page, {});
+  EXPECT_TRUE(has_frame(check_box.page));
+
+  Sheet boxes_for_letters;
+  for (int x = 40; x < 300; x += 28) {
+    boxes_for_letters.fill({x + 7, 40, x + 17, 40 + height}, 0);
+    boxes_for_letters.draw_lines({x, 34, x + 24, 66}, 0);
+  }
+  wipe_frames_round_words(boxes_for_letters.page, {});
+  EXPECT_TRUE(has_frame(boxes_for_letters.page));
+
+  // As browsers draw them.
+  Sheet framed_cells;
+  for (int x = 10; x < 350; x += 53) {
+    for (const int letter : {8, 21, 34}) framed_cells.fill({x + letter, 40, x + letter + 8, 40 + height}, 0);
+    framed_cells.draw_lines({x, 34, x + 50, 66}, 0);
+  }
+  wipe_frames_round_words(framed_cells.page, {});
+  EXPECT_TRUE(has_frame(framed_cells.page));
+}
+
+// In a tight "$3", the white between the letters passes for the inside of a frame.
+TEST(WordFrames, AreNoLettersThatTouch) {
+  Sheet sheet;
+  sheet.draw_lines({166, 34, 190, 66}, 0);
+  for (const int x : {168, 184}) sheet.fill({x, 42, x + 4, 58}, 0);
+  for (int x = 196; x < 300; x += 16) sheet.fill({x, 40, x + 10, 40 + height}, 0);
+  wipe_frames_round_words(sheet.page, {});
+  EXPECT_TRUE(has_frame(sheet.page));
+}
+
+// Else "[12]" would be read as "1121".
+TEST(WordFrames, GiveBackTheArmsOfTheBracketsThatTheyHide) {
+  Sheet sheet;
+  for (const int x : {140, 156}) sheet.fill({x, 40, x + 10, 40 + height}, 0);
+  for (const int x : {130, 174}) sheet.fill({x, 35, x + 3, 66}, 0);
+  sheet.draw_lines({133, 36, 174, 63}, 76, 255);
+  wipe_frames_round_words(sheet.page, sheet.colours);
+  for (const int y : {35, 65}) {
+    EXPECT_LT(sheet.page.row(y)[134], 128) << y;
+    EXPECT_LT(sheet.page.row(y)[172], 128) << y;
+  }
+  EXPECT_GT(sheet.page.row(50)[134], 200);
+
+  // All that the frame leaves of round ones looks like "1".
+  Sheet round;
+  for (const int x : {140, 156}) round.fill({x, 40, x + 10, 40 + height}, 0);
+  for (const auto& [left, right] : {std::pair{130, 174}, {129, 175}}) {
+    const int top = left == 130 ? 38 : 45;
+    for (const int x : {left, right}) round.fill({x, top, x + 3, 100 - top}, 0);
+  }
+  round.draw_lines({133, 36, 174, 63}, 76, 255);
+  wipe_frames_round_words(round.page, round.colours);
+  for (const int x : {133, 173}) {
+    EXPECT_LT(round.page.row(37)[x], 128) << x;
+    EXPECT_LT(round.page.row(62)[x], 128) << x;
+    EXPECT_GT(round.page.row(50)[x], 200) << x;
+  }
+}
+
+}  // namespace
+}  // namespace zelk
