@@ -187,6 +187,14 @@ TEST(NongriddedTables, HeadingsOverSeveralColumnsSpanThemAndWrap) {
             "{Region|Women|Men|Paid|Not paid|Paid|Not paid/North|12|15|22|25/South|32|35|42|45}[no part of the table]");
 }
 
+TEST(NongriddedTables, TheLastRowNeedsNoRuleBelowIt) {
+  ColumnPage label;
+  label.zone(0, 0, {u"Per serving", u"Energy", u"Fat", u"Fibre", u"Salt"});
+  label.zone(20, 0, {u"100 g", u"604 kJ", u"32.9 g", u"5.6 g", u"1.5 g"});
+  for (const int row : {0, 1, 2, 3}) label.rule_under(row);
+  EXPECT_EQ(label.found(), "{Per serving|100 g/Energy|604 kJ/Fat|32.9 g/Fibre|5.6 g/Salt|1.5 g}");
+}
+
 // Lines that are written on may have one length as well, but they are the fields of a form.
 TEST(NongriddedTables, RulesOfOneLengthHoldATableTogether) {
   for (const int drop : {10, 5}) {
