@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <utility>
 #include <vector>
 
@@ -17,7 +18,7 @@
 namespace zelk {
 namespace {
 
-constexpr int palest_frame = 180;
+constexpr double palest_frame = 0.7;  // of the paper's level
 constexpr int least_colour_of_frame = 60;
 constexpr int soft_rim = 2;  // in pixels, beside the lines of a grey page
 
@@ -53,12 +54,15 @@ bool has_corners(const tagRECT& white, const CImage& ink) {
          is_white(white.left, white.bottom - side) && is_white(white.right - side, white.bottom - side);
 }
 
+// Figures are narrow. The sign in a check box may be of several marks and have text close beside it.
+bool is_square(const tagRECT& box) { return std::abs(box.width() - box.height()) <= std::max(box.height() / 10, 1); }
+
 // Of one line of text.
 bool may_be_inside_frame(const tagRECT& white, const CImage& ink) {
   constexpr int lowest = 8;
   constexpr int highest = 150;
   return white.height() >= lowest && white.height() <= highest && 2 * white.width() >= white.height() &&
-         has_lines_on_all_sides(white, ink) && has_corners(white, ink);
+         !is_square(white) && has_lines_on_all_sides(white, ink) && has_corners(white, ink);
 }
 
 // How far ink reaches up from the white, and down. What touches the lines here and there does not count.
@@ -95,30 +99,50 @@ bool has_text_beside(const WordFrame& frame, const CImage& letters) {
          has_ink_in({outside.right, inside.top, outside.right + reach, inside.bottom}, letters);
 }
 
-// A table's cell or a button would leave more room. A single mark may be the cross in a check box, or one letter in a
-// row of boxes, but neither has text so near.
-bool fits_closely(WordFrame& frame, const CImage& letters) {
-  const int height = frame.inside.height();
+// Forms have boxes for single letters, and web pages tables of which each cell has a frame of its own.
+bool has_box_beside(const WordFrame& frame, int widest_gap, const Components& whites) {
+  const tagRECT& inside = frame.inside;
+  const tagRECT outside = frame.outside();
+  const int reach = widest_gap + frame.thickness;
+  const auto is_box = [&](int x) {
+    const int white = whites.at(x, inside.centre_y());
+    return white >= 0 && 10 * std::abs(whites[white].box.height() - inside.height()) <= inside.height();
+  };
+  for (int gap = 0; gap < reach; ++gap) {
+    if (is_box(outside.left - 1 - gap) || is_box(outside.right + gap)) return true;
+  }
+  return false;
+}
+
+// A wide cell or a button would leave more room. A single mark without text beside it may be a key or a tick.
+bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whites) {
+  const tagRECT& inside = frame.inside;
+  const int height = inside.height();
   int highest = 0;
   int count = 0;
-  for (const Component& letter : Components(letters, true, &frame.inside)) {
-    highest = std::max(highest, letter.box.height());
-    count += 3 * letter.box.height() >= height;
+  for (const Component& letter : Components(letters, true, &inside)) {
+    if (3 * letter.box.height() < height) continue;
+    ++count;
     frame.text |= letter.box;
+    // Within a "0", pieces of itself touch the sides.
+    if (letter.box.left > inside.left && letter.box.right < inside.right)
+      highest = std::max(highest, letter.box.height());
   }
-  return 2 * highest >= height && 4 * (frame.inside.width() - frame.text.width()) <= 3 * height &&
-         (count > 1 || has_text_beside(frame, letters));
+  return 2 * highest >= height && 4 * (inside.width() - frame.text.width()) <= 3 * height &&
+         (count > 1 || has_text_beside(frame, letters)) &&
+         !has_box_beside(frame, count > 1 ? height / 6 : height / 2, whites);
 }
 
 // `lines` and `letters` may be the same ink.
 std::vector<WordFrame> find_word_frames(const CImage& lines, const CImage& letters) {
   constexpr int min_slenderness = 5;
   std::vector<WordFrame> frames;
-  for (const Component& white : Components(lines, false)) {
+  const Components whites(lines, false);
+  for (const Component& white : whites) {
     if (!may_be_inside_frame(white.box, lines)) continue;
     WordFrame frame{white.box, {}, line_thickness(white.box, lines)};
     if (min_slenderness * frame.thickness <= white.box.height() && !is_cell(frame, lines) &&
-        fits_closely(frame, letters)) {
+        fits_closely(frame, letters, whites)) {
       frames.push_back(frame);
     }
   }
@@ -145,10 +169,10 @@ void take_colour_out(const WordFrame& frame, const CImage& colours, CImage& page
   }
 }
 
-// Marks the ink of a line from its inner edge at (x, y) outwards. If that is much more than the line is thick,
-// something touches it, which stays.
+// Marks the ink of a line from its inner edge at (x, y) outwards. If that is more than an uneven line has, something
+// touches it, which stays.
 void mark_across_line(const WordFrame& frame, int x, int y, int step_x, int step_y, const CImage& ink, CImage& wiped) {
-  const int thickest = frame.thickness + soft_rim;
+  const int thickest = frame.thickness + 1;  // any more, and the ends of round brackets would go with it
   const auto is_ink = [&](int pixel) {
     const int at_x = x + pixel * step_x;
     const int at_y = y + pixel * step_y;
@@ -189,76 +213,100 @@ void wipe_marked(const CImage& ink, CImage wiped, CImage& page) {
   }
 }
 
-CImage dark_ink_of(const CImage& page) {
-  return page.bits_per_pixel() == 1 ? page : ImageCutThreshold(page, palest_frame);
+CImage dark_ink_of(const CImage& page, int white) {
+  return page.bits_per_pixel() == 1 ? page : ImageCutThreshold(page, static_cast<int>(palest_frame * white));
 }
 
-// The stems of brackets that stand in `beside` and touch the frame's side. Nothing else stands as straight there and
-// reaches as far down.
-std::vector<tagRECT> stems_of_brackets(const WordFrame& frame, const tagRECT& beside, const CImage& page) {
-  const tagRECT area = beside & page.bounds();
-  if (area.is_empty()) return {};
+enum class Side { left, right };
+
+// What a frame's side has left of a bracket.
+struct BracketRest {
+  tagRECT box;
+  bool is_round = false;
+};
+
+// Whether the middle of `shape` stands further from the frame than its ends.
+bool is_bow(const tagRECT& shape, const CImage& ink, Side side) {
+  const auto distance = [&](int y) {
+    const std::vector<PixelRun> runs = GetRuns(ink, y, shape.left, shape.right);
+    return side == Side::left ? shape.right - runs.front().start : runs.back().end - shape.left;
+  };
+  return distance(shape.centre_y()) > std::max(distance(shape.top), distance(shape.bottom - 1));
+}
+
+std::vector<BracketRest> rests_of_brackets(const WordFrame& frame, Side side, const CImage& page, int white) {
   const int height = frame.inside.height();
+  const tagRECT outside = frame.outside();
+  const int reach = height / 4;
+  const int left = side == Side::left ? outside.left - reach : outside.right;
+  const tagRECT area = tagRECT{left, outside.top - reach, left + reach, outside.bottom + reach} & page.bounds();
+  if (area.is_empty()) return {};
   CImage place;
   place.GetImageArea(page, &area);
-  std::vector<tagRECT> stems;
-  for (const Component& shape : Components(dark_ink_of(place))) {
+  const CImage ink = dark_ink_of(place, white);
+  std::vector<BracketRest> rests;
+  for (const Component& shape : Components(ink)) {
     const tagRECT box = shape.box.moved(area.left, area.top);
-    const bool is_stem = 4 * box.height() >= 3 * height && 5 * box.width() <= box.height() && shape.density() > 0.8;
-    const bool touches_frame = frame.outside().grown(1, 0).h_overlap(box) > 0;
-    const bool ends_here = box.top > area.top && box.bottom < area.bottom;
-    if (is_stem && touches_frame && ends_here && box.bottom >= frame.text.bottom + height / 12) stems.push_back(box);
+    const bool touches_frame = outside.grown(soft_rim, 0).h_overlap(box) > 0;
+    if (!touches_frame || box.top == area.top || box.bottom == area.bottom) continue;
+    // Nothing else stands as straight there and reaches as far down.
+    const bool is_stem = 4 * box.height() >= 3 * height && 5 * box.width() <= box.height() && shape.density() > 0.8 &&
+                         box.bottom >= frame.text.bottom + height / 12;
+    const bool is_whole = side == Side::left ? box.left > area.left : box.right < area.right;
+    const bool is_round =
+        is_whole && 2 * box.height() >= height && 5 * box.width() <= 2 * box.height() && is_bow(shape.box, ink, side);
+    if (is_stem || is_round) rests.push_back({box, is_round});
   }
-  return stems;
+  return rests;
 }
 
-// The sides of a frame hide the arms of the brackets round it, and "[12]" would be read as "1121".
-void draw_arms_of_brackets(const WordFrame& frame, CImage& page) {
-  const tagRECT outside = frame.outside();
-  const int reach = frame.inside.height() / 4;
-  const int arm = std::max(frame.inside.height() / 16, 1);
+// The sides of a frame hide the arms of the brackets round it, and "[12]" would be read as "1121", "(12)" as "(121".
+void draw_arms_of_brackets(const WordFrame& frame, int white, CImage& page) {
   const int ink = page.bits_per_pixel() == 1 ? 1 : 0;
-  const auto draw = [&](const tagRECT& stem, int left, int right) {
-    for (const int y : {stem.top, stem.bottom - arm}) {
-      const tagRECT line{std::min(stem.left, left), y, std::max(stem.right, right), y + arm};
-      page.FillRect(&line, ink);
+  for (const Side side : {Side::left, Side::right}) {
+    for (const auto& [box, is_round] : rests_of_brackets(frame, side, page, white)) {
+      const int arm = std::max(frame.inside.height() / 16, 1) + is_round;
+      const int length = side == Side::left ? frame.inside.left - box.right : box.left - frame.inside.right;
+      for (int i = 0; i < length; ++i) {
+        const int x = side == Side::left ? box.right + i : box.left - 1 - i;
+        const int rise = is_round ? 3 * i / 2 + 1 : 0;
+        const tagRECT upper{x, box.top - rise, x + 1, box.top - rise + arm};
+        const tagRECT lower{x, box.bottom + rise - arm, x + 1, box.bottom + rise};
+        page.FillRect(&upper, ink);
+        page.FillRect(&lower, ink);
+      }
     }
-  };
-  const int top = outside.top - reach;
-  const int bottom = outside.bottom + reach;
-  for (const tagRECT& stem : stems_of_brackets(frame, {outside.left - reach, top, outside.left, bottom}, page))
-    draw(stem, outside.left, frame.inside.left);
-  for (const tagRECT& stem : stems_of_brackets(frame, {outside.right, top, outside.right + reach, bottom}, page))
-    draw(stem, frame.inside.right, outside.right);
+  }
 }
 
-void wipe_coloured_frames(EditedPage& page, const CImage& colours) {
+void wipe_coloured_frames(EditedPage& page, const CImage& colours, int white) {
   const CImage plain = ImageCutThreshold(colours, least_colour_of_frame);
   CImage coloured = plain;
   coloured.InvertRect();
   if (ImageHistogram(coloured)[1] == 0) return;
-  CImage letters = dark_ink_of(page);
+  CImage letters = dark_ink_of(page, white);
   AndImgs(letters, plain);
   const std::vector<WordFrame> frames = find_word_frames(coloured, letters);
   for (const WordFrame& frame : frames) take_colour_out(frame, colours, page.change());
-  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, page.change());
+  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, white, page.change());
 }
 
-void wipe_plain_frames(EditedPage& page) {
-  const CImage ink = dark_ink_of(page);
+void wipe_plain_frames(EditedPage& page, int white) {
+  const CImage ink = dark_ink_of(page, white);
   const std::vector<WordFrame> frames = find_word_frames(ink, ink);
   if (frames.empty()) return;
   CImage wiped(ink.size(), {}, 1);
   for (const WordFrame& frame : frames) mark_lines(frame, ink, wiped);
   wipe_marked(ink, std::move(wiped), page.change());
-  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, page.change());
+  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, white, page.change());
 }
 
 }  // namespace
 
 void wipe_frames_round_words(EditedPage page, const CImage& colours) {
-  if (!colours.empty()) wipe_coloured_frames(page, colours);
-  wipe_plain_frames(page);
+  const int white = page->bits_per_pixel() == 1 ? 0 : page_white(*page);
+  if (!colours.empty()) wipe_coloured_frames(page, colours, white);
+  wipe_plain_frames(page, white);
 }
 
 }  // namespace zelk

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "host/image/image_ops.h"
 
 namespace zelk {
@@ -37,9 +39,11 @@ TEST(WordFrames, GoWhateverTheirInkAndLeaveTheLettersThatTheyTouch) {
     int level;
     int colour;
     int depth;
-  } cases[] = {{0, 0, 1}, {0, 0, 8}, {150, 0, 8}, {76, 255, 8}, {179, 255, 8}};
-  for (const auto& [level, colour, depth] : cases) {
+    int paper = 255;
+  } cases[] = {{0, 0, 1}, {0, 0, 8}, {150, 0, 8}, {76, 255, 8}, {179, 255, 8}, {0, 0, 8, 170}};
+  for (const auto& [level, colour, depth, paper] : cases) {
     Sheet sheet;
+    sheet.page.FillRect(nullptr, paper);
     sheet.draw_line();
     const CImage before = sheet.page;
     sheet.draw_lines(frame, level, colour);
@@ -52,7 +56,7 @@ TEST(WordFrames, GoWhateverTheirInkAndLeaveTheLettersThatTheyTouch) {
   }
 }
 
-TEST(WordFrames, StayWhereTheyAreCellsButtonsOrCheckBoxes) {
+TEST(WordFrames, StayWhereTheyAreCellsButtonsOrBoxesToFillIn) {
   Sheet cell;
   cell.draw_line();
   cell.draw_lines(frame, 0);
@@ -69,8 +73,36 @@ TEST(WordFrames, StayWhereTheyAreCellsButtonsOrCheckBoxes) {
   Sheet check_box;
   check_box.fill({175, 40, 190, 40 + height}, 0);
   check_box.draw_lines({166, 34, 199, 66}, 0);
+  for (int x = 205; x < 300; x += 16) check_box.fill({x, 40, x + 10, 40 + height}, 0);
   wipe_frames_round_words(check_box.page, {});
   EXPECT_TRUE(has_frame(check_box.page));
+
+  Sheet boxes_for_letters;
+  for (int x = 40; x < 300; x += 28) {
+    boxes_for_letters.fill({x + 7, 40, x + 17, 40 + height}, 0);
+    boxes_for_letters.draw_lines({x, 34, x + 24, 66}, 0);
+  }
+  wipe_frames_round_words(boxes_for_letters.page, {});
+  EXPECT_TRUE(has_frame(boxes_for_letters.page));
+
+  // As browsers draw them.
+  Sheet framed_cells;
+  for (int x = 10; x < 350; x += 53) {
+    for (const int letter : {8, 21, 34}) framed_cells.fill({x + letter, 40, x + letter + 8, 40 + height}, 0);
+    framed_cells.draw_lines({x, 34, x + 50, 66}, 0);
+  }
+  wipe_frames_round_words(framed_cells.page, {});
+  EXPECT_TRUE(has_frame(framed_cells.page));
+}
+
+// In a tight "$3", the white between the letters passes for the inside of a frame.
+TEST(WordFrames, AreNoLettersThatTouch) {
+  Sheet sheet;
+  sheet.draw_lines({166, 34, 190, 66}, 0);
+  for (const int x : {168, 184}) sheet.fill({x, 42, x + 4, 58}, 0);
+  for (int x = 196; x < 300; x += 16) sheet.fill({x, 40, x + 10, 40 + height}, 0);
+  wipe_frames_round_words(sheet.page, {});
+  EXPECT_TRUE(has_frame(sheet.page));
 }
 
 // Else "[12]" would be read as "1121".
@@ -85,6 +117,21 @@ TEST(WordFrames, GiveBackTheArmsOfTheBracketsThatTheyHide) {
     EXPECT_LT(sheet.page.row(y)[172], 128) << y;
   }
   EXPECT_GT(sheet.page.row(50)[134], 200);
+
+  // All that the frame leaves of round ones looks like "1".
+  Sheet round;
+  for (const int x : {140, 156}) round.fill({x, 40, x + 10, 40 + height}, 0);
+  for (const auto& [left, right] : {std::pair{130, 174}, {129, 175}}) {
+    const int top = left == 130 ? 38 : 45;
+    for (const int x : {left, right}) round.fill({x, top, x + 3, 100 - top}, 0);
+  }
+  round.draw_lines({133, 36, 174, 63}, 76, 255);
+  wipe_frames_round_words(round.page, round.colours);
+  for (const int x : {133, 173}) {
+    EXPECT_LT(round.page.row(37)[x], 128) << x;
+    EXPECT_LT(round.page.row(62)[x], 128) << x;
+    EXPECT_GT(round.page.row(50)[x], 200) << x;
+  }
 }
 
 }  // namespace

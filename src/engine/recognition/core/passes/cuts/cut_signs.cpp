@@ -147,8 +147,10 @@ std::size_t find_sign(std::span<const GRPNCH> characters, const GRPNCH* before, 
   constexpr std::size_t max_pieces = 4;  // of a "‰"
   for (std::size_t count = std::min(max_pieces, characters.size()); count > 1; --count) {
     const std::span<const GRPNCH> pieces = characters.first(count);
-    if (stands_within_number(pieces, before, characters.subspan(count))) continue;
-    const char16_t sign = may_be_sign(pieces, before) ? sign_of(pieces, before, region, classifiers) : null_char;
+    if (!may_be_sign(pieces, before)) continue;
+    // But the "±" of "24.1±1.5" has its place there.
+    if (!is_dash_over_bar(pieces) && stands_within_number(pieces, before, characters.subspan(count))) continue;
+    const char16_t sign = sign_of(pieces, before, region, classifiers);
     if (sign == null_char) continue;
     CLUMP& start = *pieces.front().group->start;
     CLUMP* const end = pieces.back().group->end;
