@@ -19,7 +19,7 @@ constexpr EntrySort texts[] = {EntrySort::phrase, EntrySort::clause, EntrySort::
                                EntrySort::question};
 constexpr EntrySort short_words[] = {EntrySort::value, EntrySort::place,  EntrySort::name, EntrySort::surname,
                                      EntrySort::word,  EntrySort::phrase, EntrySort::job,  EntrySort::date,
-                                     EntrySort::time,  EntrySort::goods,  EntrySort::code};
+                                     EntrySort::time,  EntrySort::goods,  EntrySort::code, EntrySort::unit};
 
 // Nothing in their letters tells these apart, so the lines must.
 constexpr EntrySort names_and_words[] = {EntrySort::name,  EntrySort::surname, EntrySort::place, EntrySort::job,
@@ -58,7 +58,13 @@ void choose_columns(Table& table, Random& random) {
     table.kind = "figures";
     table.sorts.assign(count, EntrySort::figure);
     table.sorts[0] = any_sort(random);
-  } else if (share < 0.4F) {
+  } else if (share < 0.33F) {
+    // Results with their units and normal values look like two short lists, were it not for the headings.
+    table.kind = "measures";
+    table.sorts = {random.pick(short_words), EntrySort::figure, EntrySort::unit, EntrySort::figure};
+    while (table.sorts.size() < count) table.sorts.push_back(EntrySort::figure);
+    table.needs_headings = random.chance(0.7F);
+  } else if (share < 0.43F) {
     table.kind = "texts";
     count = std::min<std::size_t>(count, 3);
     table.sorts = {random.chance(0.5F) ? random.pick(short_words) : random.pick(texts)};

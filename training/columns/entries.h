@@ -1,5 +1,5 @@
-// What stands in the columns of tables and lists: figures, dates, names, places, jobs, goods, words, phrases,
-// sentences.
+// What stands in the columns of tables and lists: figures, dates, names, places, jobs, goods, units, words,
+// phrases, sentences.
 #pragma once
 
 #include <functional>
@@ -25,6 +25,7 @@ enum class EntrySort {
   street,
   code,
   value,
+  unit,
   word,
   label,
   phrase,

@@ -110,7 +110,7 @@ TEST(NongriddedTables, ASumGoesWithItsLabelWhereverTheReceiptPutsIt) {
   EXPECT_THAT(parts.found(), testing::HasSubstr("{SUM OF ALL GOODS SOLD HERE|5.55/"));
 }
 
-TEST(NongriddedTables, SumsStayInLineWhereTheReceiptLeansALittle) {
+TEST(NongriddedTables, FiguresStayInLineWhereTheScanLeans) {
   ColumnPage receipt;
   receipt.lines(100, {{100, u"TEA"}, {150, u"RYE BREAD"}, {200, u"BUTTER"}, {250, u"SALT"}, {300, u"OATS"}})
       .lines(500, {{353, u"TOTAL"}, {403, u"TAX"}, {453, u"CASH"}, {503, u"CHANGE"}, {553, u"POINTS"}})
@@ -125,6 +125,12 @@ TEST(NongriddedTables, SumsStayInLineWhereTheReceiptLeansALittle) {
                    {509, u"10.00"},
                    {559, u"12"}});
   EXPECT_THAT(receipt.found(), testing::HasSubstr("TOTAL|10.00"));
+
+  // More at its foot than at its top.
+  ColumnPage catalogue;
+  catalogue.lines(100, {{100, u"THE MILL"}, {150, u"A SHEEP"}, {200, u"WINTER"}, {250, u"RED BARN"}, {300, u"OLD OAK"}})
+      .lines(900, {{104, u"300"}, {152, u"1250"}, {199, u"640"}, {244, u"1200"}, {290, u"320"}});
+  EXPECT_THAT(catalogue.found(), testing::AllOf(testing::HasSubstr("THE MILL|300"), testing::HasSubstr("OLD OAK|320")));
 }
 
 TEST(NongriddedTables, NotesGoWithTheParagraphsTheyStandBeside) {
@@ -179,6 +185,14 @@ TEST(NongriddedTables, HeadingsOverSeveralColumnsSpanThemAndWrap) {
   report.add_page_line({610, 110}, {800, 110});
   EXPECT_EQ(report.found(),
             "{Region|Women|Men|Paid|Not paid|Paid|Not paid/North|12|15|22|25/South|32|35|42|45}[no part of the table]");
+}
+
+TEST(NongriddedTables, TheLastRowNeedsNoRuleBelowIt) {
+  ColumnPage label;
+  label.zone(0, 0, {u"Per serving", u"Energy", u"Fat", u"Fibre", u"Salt"});
+  label.zone(20, 0, {u"100 g", u"604 kJ", u"32.9 g", u"5.6 g", u"1.5 g"});
+  for (const int row : {0, 1, 2, 3}) label.rule_under(row);
+  EXPECT_EQ(label.found(), "{Per serving|100 g/Energy|604 kJ/Fat|32.9 g/Fibre|5.6 g/Salt|1.5 g}");
 }
 
 // Lines that are written on may have one length as well, but they are the fields of a form.

@@ -123,12 +123,6 @@ bool begins_section(const TableBlock& block, std::size_t index, std::span<const 
          in_next_list < std::ssize(row);
 }
 
-// From a piece to the one beyond the gutter, in sizes.
-struct Step {
-  double drop;
-  double distance;
-};
-
 // What belongs to an entry of two lines may stand half way between them.
 int level_of(const TextPiece& piece, const PieceLine& line) {
   const auto is_other_half = [&](const TextPiece* other) {
@@ -138,32 +132,22 @@ int level_of(const TextPiece& piece, const PieceLine& line) {
   return other == line.end() ? piece.baseline : (piece.baseline + (*other)->baseline) / 2;
 }
 
-// The pieces from `first` on stand beyond the gutter. An old-style 7 and ditto marks hardly tell where the line is, but
-// what stands beside them does.
-Step least_step(const PieceLine& line, std::size_t first) {
-  Step least{std::numeric_limits<double>::max(), 0};
+// From the pieces before the gutter down to those from `first` on, in sizes. An old-style 7 and ditto marks hardly tell
+// where the line is, but what stands beside them does.
+double least_drop(const PieceLine& line, std::size_t first) {
+  double least = std::numeric_limits<double>::max();
   for (const TextPiece* left : std::span(line).first(first)) {
     for (const TextPiece* right : std::span(line).subspan(first)) {
       const double drop = (level_of(*right, line) - level_of(*left, line)) / static_cast<double>(right->size);
-      const double distance = static_cast<double>(right->box.centre_x() - left->box.centre_x()) / right->size;
-      if (std::abs(drop) < std::abs(least.drop)) least = {drop, distance};
+      if (std::abs(drop) < std::abs(least)) least = drop;
     }
   }
   return least;
 }
 
-double usual_slope(const std::vector<Step>& steps) {
-  std::vector<double> slopes;
-  for (const Step& step : steps) slopes.push_back(step.drop / std::max(step.distance, 1.0));
-  return median_of(std::move(slopes));
-}
-
-std::ptrdiff_t count_in_step(const std::vector<Step>& steps, double slope) {
-  const auto rest_of = [&](const Step& step) { return step.drop - slope * step.distance; };
-  std::vector<double> rests;
-  std::ranges::transform(steps, std::back_inserter(rests), rest_of);
-  const double usual = median_of(rests);
-  return std::ranges::count_if(rests, [&](double rest) { return std::abs(rest - usual) <= aligned_baselines; });
+std::ptrdiff_t count_in_step(const std::vector<double>& drops) {
+  const double usual = median_of(drops);
+  return std::ranges::count_if(drops, [&](double drop) { return std::abs(drop - usual) <= aligned_baselines; });
 }
 
 }  // namespace
@@ -217,21 +201,21 @@ std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> f
   return lists;
 }
 
-// Where the page leans a little, the prices drop further below the items than below the sums, which stand closer.
+// Lines of two columns that each keep their own pace soon overlap without standing level. Those of a table never do,
+// though its prices may drop from row to row against the items, where the page leans more at its foot than at its top.
 std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters) {
   for (const int gutter : gutters) {
-    std::vector<Step> steps;
+    std::vector<double> drops;
     int interleaved = 0;
     for (std::size_t i = 0; i < block.size(); ++i) {
       const PieceLine& line = block[i];
       const auto right = std::ranges::find_if(line, [&](const TextPiece* piece) { return piece->box.left > gutter; });
       if (i > 0) interleaved += are_interleaved(block[i - 1], line, gutter);
-      if (right != line.begin() && right != line.end()) steps.push_back(least_step(line, right - line.begin()));
+      if (right != line.begin() && right != line.end()) drops.push_back(least_drop(line, right - line.begin()));
     }
-    const int meetings = static_cast<int>(steps.size()) + interleaved;
-    if (steps.empty() || meetings < min_lines_out_of_step) continue;
-    const std::ptrdiff_t in_step = std::max(count_in_step(steps, 0), count_in_step(steps, usual_slope(steps)));
-    if (2 * in_step <= meetings) return gutter;
+    const int meetings = static_cast<int>(drops.size()) + interleaved;
+    if (drops.empty() || interleaved == 0 || meetings < min_lines_out_of_step) continue;
+    if (2 * count_in_step(drops) <= meetings) return gutter;
   }
   return {};
 }

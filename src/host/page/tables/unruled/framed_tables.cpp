@@ -82,6 +82,14 @@ bool leaves_out_labels(std::span<const PieceLine> block, const RLINE& rule, cons
   return 2 * std::ranges::count_if(block, has_label_outside) >= std::ssize(block);
 }
 
+// Rules that part the rows are no frame: there may be none below the last row.
+bool goes_on_below(const RLINE& upper, const RLINE& lower, const Pieces& pieces) {
+  RLINE end_of_next = lower;
+  end_of_next.y1 += lower.y1 - upper.y1;
+  return lines_of(pieces_between(upper, lower, pieces)).size() == 1 &&
+         stands_in_columns(pieces_between(lower, end_of_next, pieces));
+}
+
 }  // namespace
 
 std::vector<std::vector<PieceLine>> find_framed_blocks(const Pieces& pieces, std::span<const RLINE> rules) {
@@ -105,8 +113,10 @@ std::vector<std::vector<PieceLine>> find_framed_blocks(const Pieces& pieces, std
       }
       if (lower > upper + 1) {
         std::vector<PieceLine> block = table_lines_of(std::move(text));
-        if (count_headings(block, find_gutters(block), rules) > 0 && !leaves_out_labels(block, set[upper], pieces))
+        if (count_headings(block, find_gutters(block), rules) > 0 && !leaves_out_labels(block, set[upper], pieces) &&
+            !goes_on_below(set[lower - 1], set[lower], pieces)) {
           blocks.push_back(std::move(block));
+        }
       }
       upper = lower;
     }

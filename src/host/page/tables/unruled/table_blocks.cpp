@@ -24,11 +24,11 @@
 namespace zelk {
 namespace {
 
-// What the judge must say against rows, in log odds: of two columns; between two tables, of which each is surely one;
-// and between a table and a single column. There it can err: "Name" beside "Office" and "Place" reached 3.1.
-DOUBLE_THRESHOLD sure_columns{"sure_columns", 2};
-DOUBLE_THRESHOLD sure_fold{"sure_fold", 1};
-DOUBLE_THRESHOLD sure_edge_of_table{"sure_edge_of_table", 4};
+// What the judge must say against rows, in log odds: of two columns or two tables, and of a table and a single column.
+// Lists beside each other mostly have 5 to 10. It can err: the results of a laboratory beside their units reached 3.9,
+// and the labels over a bank statement, with its dates below them, 6.2.
+DOUBLE_THRESHOLD sure_columns{"sure_columns", 4};
+DOUBLE_THRESHOLD sure_edge_of_table{"sure_edge_of_table", 7};
 
 constexpr double widest_row_step = 7;      // in sizes, from baseline to baseline
 constexpr int max_lines_between_rows = 4;  // a subheading, or the wrapped lines of a cell
@@ -247,8 +247,8 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
   }
 }
 
-// Where columns are surely read one after the other. A single column beside a table more likely belongs to it, and two
-// tables side by side are more likely a list that goes on.
+// Where columns are surely read one after the other. Nothing is worse than figures that lose their rows, and a single
+// column beside a table more likely belongs to it than two tables do to each other.
 std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
   if (mark_order(stack, gutters) == MarkOrder::along_rows) return {};
   const auto odds_at = [&](std::size_t i) { return judged.odds_of_rows(stack, gutters[i]); };
@@ -256,8 +256,7 @@ std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutt
   for (std::size_t i = 0; i < gutters.size(); ++i) {
     const bool table_before = i > 0 && odds_at(i - 1) > sure_columns;
     const bool table_behind = i + 1 < gutters.size() && odds_at(i + 1) > sure_columns;
-    double limit = sure_columns;
-    if (table_before || table_behind) limit = table_before && table_behind ? sure_fold : sure_edge_of_table;
+    const double limit = table_before == table_behind ? sure_columns : sure_edge_of_table;
     if (odds_at(i) < -limit) folds.push_back(gutters[i]);
   }
   return folds;

@@ -17,6 +17,7 @@ namespace {
 constexpr int min_rows_of_two_texts = 5;   // unless the first column holds labels
 constexpr double min_aligned_share = 0.5;  // of the lines
 constexpr double min_wrapped_share = 0.3;  // likewise, where descriptions or long values go on below their rows
+constexpr double sure_lists = 2;           // what the judge must say against rows of words, in log odds
 constexpr double min_code_share = 0.3;     // of the lines of a listing
 
 bool is_comment(const TextPiece* piece) {
@@ -153,18 +154,19 @@ bool has_labels_over_values(const TableBlock& block, std::size_t columns) {
          2 * std::ranges::count_if(block[1], is_figure) >= std::ssize(block[1]);
 }
 
-// All columns of a table are read alike, so the judge may doubt one of them if it is sure of the others. Of two columns
-// it has to see more: the legends of two charts may stand side by side as well.
-bool are_judged_rows(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
-                     std::ptrdiff_t rows, const JudgedColumns& judged) {
+// That words in columns are read by rows; 0 where the judge can't tell. All columns of a table are read alike, so it
+// may doubt one of them if it is sure of the others. Of two columns it has to see more: the legends of two charts may
+// stand side by side as well.
+double odds_of_rows(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
+                    std::ptrdiff_t rows, const JudgedColumns& judged) {
   const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
   if ((columns.size() == 2 && rows < min_rows_of_two_texts) || std::ranges::any_of(block, runs_across) ||
       std::ranges::any_of(columns, has_one_piece) || std::ranges::all_of(columns, &BlockColumn::is_running_text)) {
-    return false;
+    return 0;
   }
   double odds = 0;
   for (const int gutter : gutters) odds += judged.odds_of_rows(block, gutter);
-  return odds > 0;
+  return odds;
 }
 
 }  // namespace
@@ -196,8 +198,9 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   if (rows < min_table_rows && std::ranges::any_of(block, runs_across)) return false;
 
   if (is_listing(block, columns, ruled) || are_scales(columns)) return false;
-  return std::ranges::any_of(columns, &BlockColumn::holds_figures) ||
-         are_judged_rows(block, gutters, columns, rows, judged) || is_table_of_texts(columns, rows, ruled);
+  if (std::ranges::any_of(columns, &BlockColumn::holds_figures)) return true;
+  const double odds = odds_of_rows(block, gutters, columns, rows, judged);
+  return odds > 0 || (odds > -sure_lists && is_table_of_texts(columns, rows, ruled));
 }
 
 }  // namespace zelk
