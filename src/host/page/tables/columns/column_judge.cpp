@@ -65,9 +65,10 @@ JudgedColumns::JudgedColumns(const Pieces& pieces, std::span<const RLINE> rules)
 
 float JudgedColumns::odds_of_rows(std::span<const PieceLine> lines, int gutter) const {
   const tagRECT white = white_around(gutter, lines);
-  // Rows above the lines in question say nothing of them, nor do headlines that stand level above two articles.
+  // The headings of a receipt say little of the sums below them, and headlines that stand level nothing of the
+  // articles.
   const auto speaks_of_lines = [&](const tagRECT& judged, int length) {
-    constexpr double min_share_of_lines = 0.5;
+    constexpr double min_share_of_lines = 0.35;
     constexpr double min_share_of_rows = 0.15;
     return length >= min_share_of_lines * white.height() && length >= min_share_of_rows * judged.height();
   };
@@ -76,7 +77,7 @@ float JudgedColumns::odds_of_rows(std::span<const PieceLine> lines, int gutter) 
   for (const Verdict& verdict : verdicts_) {
     const int length = verdict.white.v_overlap(white);
     if (verdict.white.h_overlap(white) <= 0 || length <= longest) continue;
-    if (verdict.odds_of_rows > 0 && !speaks_of_lines(verdict.white, length)) continue;
+    if (!speaks_of_lines(verdict.white, length)) continue;
     longest = length;
     odds = verdict.odds_of_rows;
   }

@@ -112,14 +112,16 @@ bool has_questions(std::span<const BlockColumn> columns) {
          columns[1].share(is_question) <= 1 - min_label_share;
 }
 
+// The last lines of a justified paragraph, beside a heading and below the date of a newsletter, have wide gaps too. So
+// have the menu of a web site and a button beside it.
+bool has_one_piece(const BlockColumn& column) { return column.pieces.size() == 1; }
+
 // Where the judge of columns is not sure. Without figures, two texts side by side look much like a table.
 bool is_table_of_texts(std::span<const BlockColumn> columns, std::ptrdiff_t rows, bool ruled) {
   if (rows < min_table_rows) return false;
   if (ruled || columns[0].holds_labels() || has_bold_labels(columns) || has_questions(columns)) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
   if (are_lists_of_phrases(columns) || std::ranges::all_of(columns, &BlockColumn::has_bullets)) return false;
-  // The last lines of a justified paragraph, beside a heading and below the date of a newsletter, have wide gaps too.
-  const auto has_one_piece = [](const BlockColumn& column) { return column.pieces.size() == 1; };
   if (columns.size() != 2) return std::ranges::none_of(columns, has_one_piece);
   const int least = columns[0].share(is_label) == 1 ? min_table_rows : min_rows_of_two_texts;
   return rows >= least && !std::ranges::all_of(columns, &BlockColumn::is_in_order);
@@ -152,14 +154,14 @@ bool has_labels_over_values(const TableBlock& block, std::size_t columns) {
          2 * std::ranges::count_if(block[1], is_figure) >= std::ssize(block[1]);
 }
 
-// That words in columns are read by rows; 0 where the judge can't tell. All columns of a table are read alike, so it may
-// doubt one of them if it is sure of the others. Of two columns it has to see more: the legends of two charts may stand
-// side by side as well.
+// That words in columns are read by rows; 0 where the judge can't tell. All columns of a table are read alike, so it
+// may doubt one of them if it is sure of the others. Of two columns it has to see more: the legends of two charts may
+// stand side by side as well.
 double odds_of_rows(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
                     std::ptrdiff_t rows, const JudgedColumns& judged) {
   const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
   if ((columns.size() == 2 && rows < min_rows_of_two_texts) || std::ranges::any_of(block, runs_across) ||
-      std::ranges::all_of(columns, &BlockColumn::is_running_text)) {
+      std::ranges::any_of(columns, has_one_piece) || std::ranges::all_of(columns, &BlockColumn::is_running_text)) {
     return 0;
   }
   double odds = 0;
