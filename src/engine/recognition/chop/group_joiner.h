@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/model/model_fwd.h"
+#include "host/base/box.h"
 
 namespace zelk {
 
