@@ -65,6 +65,36 @@ EvenStrokes even_strokes(const CImage& ink, int text_height) {
   return found;
 }
 
+// The places that are even but for the letters on them. Lines of pale print, such as "0.00 0.00 0.00", may be even too,
+// but hardly have darker letters among them.
+CImage hatched_places(const CImage& even_ground, const CImage& letters, int text_height) {
+  const int widest_letter = 3 * text_height / 2;
+  CImage ground = even_ground;
+  close_downwards(ground, widest_letter);
+  ground = transposed(ground);
+  close_downwards(ground, widest_letter);
+  ground = transposed(ground);
+  const Components places(ground);
+  struct Cover {
+    std::int64_t even = 0;
+    std::int64_t letters = 0;
+  };
+  std::vector<Cover> covers(places.size());
+  places.for_each_run([&](int place, int y, const PixelRun& run) {
+    covers[place].even += ink_under(even_ground, y, run);
+    covers[place].letters += ink_under(letters, y, run);
+  });
+  places.for_each_run([&](int number, int y, const PixelRun& run) {
+    const Component& place = places[number];
+    const bool is_dotted_rule = 3 * place.stroke_width() < 2 * text_height;
+    const bool is_hatched = 2 * std::min(place.box.width(), place.box.height()) >= 3 * text_height && !is_dotted_rule &&
+                            2 * covers[number].even >= place.area &&
+                            20 * covers[number].letters >= text_height * text_height;
+    if (!is_hatched) fill_bits(ground.row(y), run.start, run.end, false);
+  });
+  return ground;
+}
+
 constexpr int coarsest_tint = 6;  // in pixels; tints had 3 to 6, and most hatchings 6.6 and more
 
 // The dots of a fine tint, by their darker cores, as soft edges may join them.
@@ -76,21 +106,12 @@ CImage fine_dots(const CImage& grey, const StrokeLevels& levels) {
   return dots;
 }
 
-// The places that are even but for the letters on them. Lines of pale print, such as "0.00 0.00 0.00", may be even too,
-// but hardly have darker letters among them. Nor is a fine tint hatched: it melts later, and wiped dot by dot it would
-// take parts of the letters with it.
-CImage hatched_places(const EvenStrokes& even, const CImage& letters, const CImage& dots, int text_height) {
-  const int widest_letter = 3 * text_height / 2;
-  CImage ground = even.ground;
-  close_downwards(ground, widest_letter);
-  ground = transposed(ground);
-  close_downwards(ground, widest_letter);
-  ground = transposed(ground);
-  const Components places(ground);
+// A fine tint melts later. Wiped dot by dot, it would take parts of the letters with it.
+void leave_out_tints(CImage& hatched, const EvenStrokes& even, const CImage& dots) {
+  const Components places(hatched);
   struct Cover {
     std::int64_t even = 0;
     std::int64_t strokes = 0;
-    std::int64_t letters = 0;
     std::int64_t dots = 0;
   };
   std::vector<Cover> covers(places.size());
@@ -98,19 +119,12 @@ CImage hatched_places(const EvenStrokes& even, const CImage& letters, const CIma
     covers[place].even += ink_under(even.ground, y, run);
     covers[place].strokes += std::ssize(GetRuns(even.strokes, y, run.start, run.end));
     covers[place].dots += ink_under(dots, y, run);
-    covers[place].letters += ink_under(letters, y, run);
   });
-  places.for_each_run([&](int number, int y, const PixelRun& run) {
-    const Component& place = places[number];
-    const bool is_dotted_rule = 3 * place.stroke_width() < 2 * text_height;
-    const bool is_tint = covers[number].even < coarsest_tint * covers[number].strokes &&
-                         2 * covers[number].dots >= covers[number].strokes;
-    const bool is_hatched = 2 * std::min(place.box.width(), place.box.height()) >= 3 * text_height && !is_dotted_rule &&
-                            !is_tint && 2 * covers[number].even >= place.area &&
-                            20 * covers[number].letters >= text_height * text_height;
-    if (!is_hatched) fill_bits(ground.row(y), run.start, run.end, false);
+  places.for_each_run([&](int place, int y, const PixelRun& run) {
+    const Cover& cover = covers[place];
+    const bool is_tint = cover.even < coarsest_tint * cover.strokes && 2 * cover.dots >= cover.strokes;
+    if (is_tint) fill_bits(hatched.row(y), run.start, run.end, false);
   });
-  return ground;
 }
 
 // Letters in grey or in a colour, and the fine parts of black ones, are paler than their stems, but darker than the
@@ -173,8 +187,10 @@ CImage pale_strokes(const CImage& grey, const StrokeLevels& levels) {
 void wipe_pale_hatching(EditedPage page, const StrokeLevels& levels, int white, int text_height) {
   const EvenStrokes even = even_strokes(pale_strokes(*page, levels), text_height);
   CImage letters = ImageCutThreshold(*page, levels.darkest);
-  const CImage hatched = hatched_places(even, letters, fine_dots(*page, levels), text_height);
+  CImage hatched = hatched_places(even.ground, letters, text_height);
   if (ImageHistogram(hatched)[1] == 0 || has_grain(*page, text_height)) return;
+  leave_out_tints(hatched, even, fine_dots(*page, levels));
+  if (ImageHistogram(hatched)[1] == 0) return;
   add_paler_letters(letters, *page, hatched, even.strokes);
   const CImage ink = ImageCutThreshold(*page, levels.palest);
   CImage wiped = shapes_on(hatched, without_letters(ink, letters));
