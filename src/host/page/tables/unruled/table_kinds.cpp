@@ -17,7 +17,7 @@ namespace {
 constexpr int min_rows_of_two_texts = 5;   // unless the first column holds labels
 constexpr double min_aligned_share = 0.5;  // of the lines
 constexpr double min_wrapped_share = 0.3;  // likewise, where descriptions or long values go on below their rows
-constexpr double sure_lists = 2;           // what the judge must say against rows of words, in log odds
+constexpr double sure_lists = 4;           // what the judge must say against rows of words, in log odds
 constexpr double min_code_share = 0.3;     // of the lines of a listing
 
 bool is_comment(const TextPiece* piece) {
