@@ -505,6 +505,17 @@ TEST(NongriddedTables, TheLastRowKeepsItsFurtherLines) {
   EXPECT_EQ(posts.found(), "{2021|Buyer of paints and oils Ely/2016|Driver/|Hull/2011|Cook/|Mill at York}");
 }
 
+TEST(NongriddedTables, TheItemsOfAListStayInTheirCell) {
+  ColumnPage signs;
+  signs.zone(0, 0, {u"Skin", u"", u"", u"Bone", u"", u"Ear"});
+  signs.zone(10, 0,
+             {u"At birth:", u"- Red hands", u"- Loose folds of the neck", u"Bent at the wrist,", u"weak hip", u"None"});
+  signs.zone(40, 0, {u"Dry spots", u"", u"", u"Curved spine", u"Low weight", u"Loss of hearing"});
+  EXPECT_EQ(signs.found(),
+            "{Skin|At birth: - Red hands - Loose folds of the neck|Dry spots/"
+            "Bone|Bent at the wrist, weak hip|Curved spine Low weight/Ear|None|Loss of hearing}");
+}
+
 TEST(NongriddedTables, TheNumberOfAnInvoiceStaysWithItsDateBesideTheAddress) {
   ColumnPage invoice;
   invoice.zone(0, 0, {u"Invoice", u"", u"Mr Tom Hill", u"14 Mill Lane", u"York YO1 7HU"});
@@ -1075,6 +1086,7 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
     const char* what;
     Lines lines;
     std::string expected;
+    int heading_lines = 0;  // above a rule
   } cases[] = {
       {"words alone",
        {u"file              binary          What is to be read",
@@ -1104,14 +1116,25 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
       {"a heading above its group",
        {u"Abroad", u"Tea               2021            1,204", u"Rye               2021            1,318"},
        "{Abroad||/Tea|2021|1,204/Rye|2021|1,318}"},
-      {"a heading that was read across its cells",
-       {u"Total Cost        Indirect        Total Direct", u"All Funds         Costs Costs of Program"},
-       "{Total Cost All Funds|Indirect Costs Costs of|Total Direct Program}"},
+      {"cells of which many are blank",
+       {u"Anna Hill         117 11          calls back", u"John Price                        on leave",
+        u"Ida Frost         117 40", u"Tom Lee                           ill"},
+       "{Anna Hill|117 11|calls back/John Price||on leave/Ida Frost|117 40|/Tom Lee||ill}"},
+      {"figures beside the middle of addresses",
+       {u"Anna Hill", u"Mill Lane 5       117 11          1999", u"Leeds", u"", u"John Price",
+        u"High Street 12    204 17          2003", u"York"},
+       "{Anna Hill Mill Lane 5 Leeds|117 11|1999/John Price High Street 12 York|204 17|2003}"},
+      {"headings of two lines",
+       {u"Total Cost        Indirect        Total Direct", u"All Funds         Costs Costs of  Program",
+        u"1,204             318             886"},
+       "{Total Cost All Funds|Indirect Costs Costs of|Total Direct Program/1,204|318|886}",
+       2},
   };
-  for (const auto& [what, lines, expected] : cases) {
+  for (const auto& [what, lines, expected, heading_lines] : cases) {
     ColumnPage typed;
     typed.zone(0, 0, lines, ZONETYPE::table);
     for (const int x : {440, 760}) typed.add_page_line({x, 60}, {x, 60 + 50 * static_cast<int>(lines.size())});
+    if (heading_lines > 0) typed.rule_under(heading_lines - 1);
     ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
     EXPECT_EQ(typed.layout(), expected) << what;
   }

@@ -40,6 +40,21 @@ bool had_room_above(const PieceLine& line, const PieceLine& above, std::span<con
   });
 }
 
+// "Prospective, / non-randomized", where the line above has so many words at least.
+bool ends_text_above(const TextPiece& piece, const PieceLine& above, std::span<const int> gutters, int min_words) {
+  return ChrUIsLower(piece.text.front()) && std::ranges::any_of(above, [&](const TextPiece* start) {
+           return column_of(*start, gutters) == column_of(piece, gutters) && !ChrUIsLower(start->text.front()) &&
+                  start->word_count() >= min_words;
+         });
+}
+
+// "- Short stature", in a list within one cell. A dash alone is a blank.
+bool begins_item(const PieceLine& line, std::span<const int> gutters) {
+  const TextPiece& first = *line.front();
+  return is_one_of(first.text.front(), u"-–•") && (line.size() > 1 || first.word_count() > 1) &&
+         column_of(first, gutters) == column_of(*line.back(), gutters);
+}
+
 // A long description wraps, and leaves the first column of its further lines empty, or goes on there in small letters.
 // Several short entries beside an empty first column are a row of the group above.
 bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const int> gutters,
@@ -48,7 +63,10 @@ bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const i
   if (has_figure(line) || first.baseline - above.front()->baseline >= widest_wrap * first.size) return false;
   const auto is_long = [](const TextPiece* piece) { return piece->word_count() >= min_words_before_wrap; };
   if (column_of(first, gutters) > 0) {
-    return (line.size() == 1 || std::ranges::any_of(above, is_long)) && !had_room_above(line, above, gutters, columns);
+    const auto goes_on = [&](const TextPiece* piece) { return ends_text_above(*piece, above, gutters, 1); };
+    return begins_item(line, gutters) ||
+           ((line.size() == 1 || std::ranges::any_of(above, is_long)) &&
+            (std::ranges::any_of(line, goes_on) || !had_room_above(line, above, gutters, columns)));
   }
   const bool ends_statement = is_one_of(above.front()->text.back(), u";{}");
   return line.size() == 1 && ChrUIsLower(first.text.front()) && is_long(above.front()) && !ends_statement &&
@@ -70,12 +88,8 @@ bool ends_range(const PieceLine& line, const PieceLine& above, std::span<const i
 bool goes_on_in_each_column(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
   if (line.size() < 2 || line.front()->baseline - above.front()->baseline >= widest_wrap * line.front()->size)
     return false;
-  return std::ranges::all_of(line, [&](const TextPiece* piece) {
-    return ChrUIsLower(piece->text.front()) && std::ranges::any_of(above, [&](const TextPiece* start) {
-             return column_of(*start, gutters) == column_of(*piece, gutters) && !ChrUIsLower(start->text.front()) &&
-                    start->word_count() >= min_words_before_wrap;
-           });
-  });
+  return std::ranges::all_of(
+      line, [&](const TextPiece* piece) { return ends_text_above(*piece, above, gutters, min_words_before_wrap); });
 }
 
 // "Transactions with / other holders   842": the figures stand beside a further line of the label, which may also be a

@@ -109,9 +109,11 @@ std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Piec
   cells = cut_beside_labels(cells, pieces);
   std::vector<RuledRow> rows = rows_of(cells, pieces);
   if (is_form(rows)) return cells;
+  constexpr std::size_t many_rows = 4;
   cells.clear();
   for (const RuledRow& row : rows) {
-    auto [parted, breaks] = judge_rows(row.cells, row.text, &row == &rows.front() && rows.size() > 1);
+    const bool may_be_heading = &row == &rows.front() && rows.size() > 1;
+    auto [parted, breaks] = judge_rows(row.cells, row.text, {may_be_heading, rows.size() >= many_rows});
     const std::vector<PieceLine> lines = lines_of(row.text);
     if (is_heading_over_figures(lines, row.cells.size())) {
       parted = row.cells;

@@ -100,7 +100,7 @@ bool holds_rows(const CELL_INFO& cell, std::span<const int> gutters, const Piece
   std::vector<CELL_INFO> columns;
   for (std::size_t i = 1; i < edges.size(); ++i)
     columns.emplace_back().rect = {edges[i - 1], cell.rect.top, edges[i], cell.rect.bottom};
-  return !judge_rows(columns, pieces_in(cell.rect, text), false).breaks.empty();
+  return !judge_rows(columns, pieces_in(cell.rect, text), {}).breaks.empty();
 }
 
 void cut_cell(const CELL_INFO& cell, const std::vector<PieceLine>& lines, std::span<const int> gutters, bool has_rows,
