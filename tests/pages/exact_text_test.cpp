@@ -584,18 +584,27 @@ TEST(ExactText, PowersAreRaised) {
   EXPECT_THAT(read_amid_prose(u"f(x) = x³ + 2x² + 7", {.font = sans}), testing::HasSubstr("x³ + 2x² + 7"));
 }
 
-// Alone, a raised ring is a degree sign, a raised stroke a tick and a raised comma an apostrophe.
+// Alone, a raised ring is a degree sign, a raised stroke a tick and a raised comma an apostrophe. Small ones together
+// look like a "™".
 TEST(ExactText, NumbersOfFootnotesAreNoMarks) {
-  const CImage line = grey_scan(render_page(u"It was seen by many writers", {.font = "LiberationSerif-Regular"}));
-  for (const std::u16string_view number : {u"30", u"11", u"20%", u"45,51", u"6,12"}) {
-    const CImage note = grey_scan(render_page(number, {.font = "LiberationSerif-Regular", .points = 7, .margin = 0}));
-    CImage sheet({line.width() + 100, line.height()}, line.resolution(), 8);
-    sheet.InvertRect();
-    sheet.paste(0, 0, line, line.bounds());
-    sheet.paste(line.width() - 102, 92, note, note.bounds());
-    const std::unique_ptr<CPage> page = load(sheet);
-    ASSERT_EQ(run_steps(*page), RECERR::ok);
-    EXPECT_EQ(to_utf8(text_of(*page)), "It was seen by many writers" + to_utf8(number) + "\n");
+  const struct {
+    std::string font;
+    float points;
+    std::vector<std::u16string_view> numbers;
+  } cases[] = {{"LiberationSerif-Regular", 7, {u"30", u"11", u"20%", u"45,51", u"6,12"}},
+               {"DejaVuSans", 6.2f, {u"60", u"2,4"}}};
+  for (const auto& [font, points, numbers] : cases) {
+    const CImage line = grey_scan(render_page(u"It was seen by many writers", {.font = font}));
+    for (const std::u16string_view number : numbers) {
+      const CImage note = grey_scan(render_page(number, {.font = font, .points = points, .margin = 0}));
+      CImage sheet({line.width() + 100, line.height()}, line.resolution(), 8);
+      sheet.InvertRect();
+      sheet.paste(0, 0, line, line.bounds());
+      sheet.paste(line.width() - 102, 92, note, note.bounds());
+      const std::unique_ptr<CPage> page = load(sheet);
+      ASSERT_EQ(run_steps(*page), RECERR::ok);
+      EXPECT_EQ(to_utf8(text_of(*page)), "It was seen by many writers" + to_utf8(number) + "\n");
+    }
   }
 }
 

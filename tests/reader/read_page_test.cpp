@@ -67,24 +67,28 @@ TEST(ReadPage, DropsSpecksButKeepsALoneLetter) {
   EXPECT_LE(training::edit_distance(training::to_utf16(text), page.text()), 3) << text;
 }
 
-// Their first line is the rightmost.
+// The first line of a text is the rightmost, but the first of several column headings the leftmost.
 TEST(ReadPage, LinesThatReadDownwardsComeInOrder) {
   const std::u16string_view slip =
       u"Please return this slip with your payment\nto the office at 14 Mill Lane\nby the end of September";
   const training::GreyImage text = test::render_page(test::sample_text, {.width = 1700}).grey;
-  const training::GreyImage lines = test::render_page(slip, {}).grey;
-  training::GreyImage sheet = text;
-  sheet.width = text.width + lines.height;
-  sheet.height = std::max(text.height, lines.width);
-  sheet.pixels.assign(static_cast<std::size_t>(sheet.width) * sheet.height, 255);
-  for (int y = 0; y < text.height; ++y)
-    std::copy_n(text.pixels.begin() + y * text.width, text.width, sheet.pixels.begin() + y * sheet.width);
-  for (int y = 0; y < lines.height; ++y) {
-    for (int x = 0; x < lines.width; ++x)
-      sheet.pixels[x * sheet.width + sheet.width - 1 - y] = lines.pixels[y * lines.width + x];
-  }
-  EXPECT_THAT(read_page(image_of(sheet)).text,
+  const auto read_beside_text = [&](const training::GreyImage& lines) {
+    training::GreyImage sheet = text;
+    sheet.width = text.width + lines.height;
+    sheet.height = std::max(text.height, lines.width);
+    sheet.pixels.assign(static_cast<std::size_t>(sheet.width) * sheet.height, 255);
+    for (int y = 0; y < text.height; ++y)
+      std::copy_n(text.pixels.begin() + y * text.width, text.width, sheet.pixels.begin() + y * sheet.width);
+    for (int y = 0; y < lines.height; ++y) {
+      for (int x = 0; x < lines.width; ++x)
+        sheet.pixels[x * sheet.width + sheet.width - 1 - y] = lines.pixels[y * lines.width + x];
+    }
+    return read_page(image_of(sheet)).text;
+  };
+  EXPECT_THAT(read_beside_text(test::render_page(slip, {}).grey),
               testing::ContainsRegex("return this slip.*\n+.*Mill Lane\n+.*September"));
+  EXPECT_THAT(read_beside_text(test::render_page(u"February\nJanuary", {.leading = 2.5f}).grey),
+              testing::ContainsRegex("January\n+February"));
 }
 
 // They are strokes like an "l", but lower.

@@ -44,11 +44,12 @@ bool are_two_points(const CLUMPGRP& joined, const CLUMPGRP& left, const CLUMPGRP
   return !is_read && is_point(left) && is_point(right);
 }
 
-// As in ".³⁰", where two figures together look like a tick, and in ".³,⁴", where the comma makes the 3 no worse.
-bool are_of_raised_number(const CLUMPGRP& left, const CLUMPGRP& right) {
-  const bool begins_with_figure = is_raised_figure(left);
-  const bool ends_in_figure = is_raised_figure(right);
-  return (begins_with_figure && (ends_in_figure || is_point(right))) || (ends_in_figure && is_point(left));
+// Raised figures are pieces of fractions and of percent signs at most. But ".³⁰" and ".⁵,⁹" look like a quotation mark
+// or a "™", too, and "d.⁴" like an "e".
+bool is_raised_figure_beside_character(const CLUMPGRP& joined, const CLUMPGRP& left, const CLUMPGRP& right) {
+  const bool may_be_sign =
+      std::ranges::any_of(joined.choices, [](const CLASS_CH& choice) { return choice.is_any_of(u"%‰½¼¾⅓⅔⅛⅜⅝⅞"); });
+  return !may_be_sign && (is_raised_figure(left) || is_raised_figure(right));
 }
 
 bool are_angles_apart(const CLUMPGRP& left, const CLUMPGRP& right) {
@@ -156,8 +157,8 @@ bool is_raised_figure(const CLUMPGRP& group) {
   const CLASS_CH* read = group.first_choice_of(CLASSIFIER_NAME::PCC);
   const Sublines& lines = group.start->sublines;
   // No classifier is sure of a stroke.
-  return read && ChrUIsDigit(read->get_ch()) && (read->is(u'1') || group.is_clear(read->get_ch())) &&
-         lines.is_raised(group.box.bottom) && lines.is_higher_than_tick(group.box.height());
+  return read && ChrUIsDigit(read->get_ch()) && lines.is_raised(group.box.bottom) &&
+         (read->is(u'1') ? lines.is_higher_than_tick(group.box.height()) : group.is_clear(read->get_ch()));
 }
 
 bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPGRP& joined) {
@@ -194,7 +195,7 @@ CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vinta
   joined->set_vintage(vintage);
   langpack.classify_and_prune(*joined, nullptr, font, classifiers, region);
   if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right) || are_angles_apart(left, right) ||
-      are_of_raised_number(left, right) || is_fraction_before_point(left, right) ||
+      is_raised_figure_beside_character(*joined, left, right) || is_fraction_before_point(left, right) ||
       is_point_between_initials(left, right) || is_hyphen_before_t(left, right) ||
       is_mark_beside_character(*joined, left, right) || is_mark_beside_character(*joined, right, left) ||
       is_stop_before_bracket(left, right) || (!has_greek_accents() && is_opening_quote(left, right, *joined))) {

@@ -4,8 +4,11 @@
 #include "host/page/preparation/rules/word_frames.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -43,26 +46,28 @@ bool has_lines_on_all_sides(const tagRECT& white, const CImage& ink) {
          upright_ink(ink, white.right, white.top, white.bottom) >= min_ink;
 }
 
-// Small letters are as high as their strokes are thick, and pass for rectangles but for the corners within an "O".
-bool has_corners(const tagRECT& white, const CImage& ink) {
+// No letter reaches into them, but the lines of a frame with round corners do.
+std::array<tagRECT, 4> corners_within(const tagRECT& white) {
   const int side = std::max(white.height() / 8, 2);
-  const auto is_white = [&](int left, int top) {
-    const tagRECT corner{left, top, left + side, top + side};
-    return 2 * static_cast<int>(ImageHistogram(ink, &corner)[1]) <= side * side;
-  };
-  return is_white(white.left, white.top) && is_white(white.right - side, white.top) &&
-         is_white(white.left, white.bottom - side) && is_white(white.right - side, white.bottom - side);
+  const tagRECT corner{white.left, white.top, white.left + side, white.top + side};
+  const int right = white.width() - side;
+  const int down = white.height() - side;
+  return {corner, corner.moved(right, 0), corner.moved(0, down), corner.moved(right, down)};
 }
 
-// Figures are narrow. The sign in a check box may be of several marks and have text close beside it.
-bool is_square(const tagRECT& box) { return std::abs(box.width() - box.height()) <= std::max(box.height() / 10, 1); }
+// Small letters are as high as their strokes are thick, and pass for rectangles but for the corners within an "O".
+bool has_corners(const tagRECT& white, const CImage& ink) {
+  return std::ranges::all_of(corners_within(white), [&](const tagRECT& corner) {
+    return 2 * std::int64_t{ImageHistogram(ink, &corner)[1]} <= corner.area();
+  });
+}
 
 // Of one line of text.
 bool may_be_inside_frame(const tagRECT& white, const CImage& ink) {
   constexpr int lowest = 8;
   constexpr int highest = 150;
   return white.height() >= lowest && white.height() <= highest && 2 * white.width() >= white.height() &&
-         !is_square(white) && has_lines_on_all_sides(white, ink) && has_corners(white, ink);
+         has_lines_on_all_sides(white, ink) && has_corners(white, ink);
 }
 
 // How far ink reaches up from the white, and down. What touches the lines here and there does not count.
@@ -91,30 +96,61 @@ bool is_cell(const WordFrame& frame, const CImage& ink) {
          upright_ink(ink, inside.left - 1, outside.bottom, outside.bottom + reach) > min_ink;
 }
 
-bool has_text_beside(const WordFrame& frame, const CImage& letters) {
-  const tagRECT& inside = frame.inside;
-  const tagRECT outside = frame.outside().grown(soft_rim, 0);
-  const int reach = std::max(inside.height() / 3, 2);
-  return has_ink_in({outside.left - reach, inside.top, outside.left, inside.bottom}, letters) ||
-         has_ink_in({outside.right, inside.top, outside.right + reach, inside.bottom}, letters);
+// The white of a box that holds the pixel and is as high as the frame, else null.
+const tagRECT* box_at(int x, int y, const tagRECT& inside, const Components& whites) {
+  const int white = whites.at(x, y);
+  const bool is_box = white >= 0 && 10 * std::abs(whites[white].box.height() - inside.height()) <= inside.height();
+  return is_box ? &whites[white].box : nullptr;
 }
 
-// Forms have boxes for single letters, and web pages tables of which each cell has a frame of its own.
-bool has_box_beside(const WordFrame& frame, int widest_gap, const Components& whites) {
+// Web pages and calendars have tables of which each cell has a frame of its own. Such a cell has another one beside it,
+// and above or below it one as wide.
+bool is_in_grid(const WordFrame& frame, const Components& whites) {
   const tagRECT& inside = frame.inside;
   const tagRECT outside = frame.outside();
-  const int reach = widest_gap + frame.thickness;
-  const auto is_box = [&](int x) {
-    const int white = whites.at(x, inside.centre_y());
-    return white >= 0 && 10 * std::abs(whites[white].box.height() - inside.height()) <= inside.height();
+  const int reach = inside.height() / 3 + frame.thickness;
+  const int tolerance = frame.thickness + 1;
+  const auto is_as_wide = [&](const tagRECT* box) {
+    return box && std::abs(box->left - inside.left) <= tolerance && std::abs(box->right - inside.right) <= tolerance;
   };
+  bool has_box_beside = false;
   for (int gap = 0; gap < reach; ++gap) {
-    if (is_box(outside.left - 1 - gap) || is_box(outside.right + gap)) return true;
+    for (const int x : {outside.left - 1 - gap, outside.right + gap})
+      has_box_beside |= box_at(x, inside.centre_y(), inside, whites) != nullptr;
+  }
+  if (!has_box_beside) return false;
+  // The month need not begin on the first day of the week.
+  for (int gap = 0; gap < 2 * reach + outside.height(); ++gap) {
+    for (const int y : {outside.top - 1 - gap, outside.bottom + gap}) {
+      if (is_as_wide(box_at(inside.centre_x(), y, inside, whites))) return true;
+    }
   }
   return false;
 }
 
-// A wide cell or a button would leave more room. A single mark without text beside it may be a key or a tick.
+// On how many sides the line of text goes on. The boxes for single letters in a form are no text to each other.
+int sides_with_text(const WordFrame& frame, const CImage& letters, const Components& whites) {
+  const tagRECT& inside = frame.inside;
+  const tagRECT outside = frame.outside().grown(soft_rim, 0);
+  const int reach = std::max(inside.height() / 3, 2);
+  const int line = frame.thickness + soft_rim;
+  const auto has_text = [&](int left, int right) {
+    for (int x = left - line; x < right + line; ++x) {
+      if (box_at(x, inside.centre_y(), inside, whites)) return false;
+    }
+    return has_ink_in({left, inside.top, right, inside.bottom}, letters);
+  };
+  return has_text(outside.left - reach, outside.left) + has_text(outside.right, outside.right + reach);
+}
+
+// The sign in a check box may be of several marks, and has text on one side at most. Figures stand in narrow frames.
+int min_sides_with_text(const tagRECT& inside, int marks) {
+  const bool is_square = std::abs(inside.width() - inside.height()) <= std::max(inside.height() / 10, 1);
+  if (marks > 1 && !is_square) return 0;
+  return inside.width() < inside.height() ? 1 : 2;
+}
+
+// A wide cell or a button would leave more room.
 bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whites) {
   const tagRECT& inside = frame.inside;
   const int height = inside.height();
@@ -129,8 +165,7 @@ bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whi
       highest = std::max(highest, letter.box.height());
   }
   return 2 * highest >= height && 4 * (inside.width() - frame.text.width()) <= 3 * height &&
-         (count > 1 || has_text_beside(frame, letters)) &&
-         !has_box_beside(frame, count > 1 ? height / 6 : height / 2, whites);
+         sides_with_text(frame, letters, whites) >= min_sides_with_text(inside, count) && !is_in_grid(frame, whites);
 }
 
 // `lines` and `letters` may be the same ink.
@@ -195,6 +230,7 @@ void mark_lines(const WordFrame& frame, const CImage& ink, CImage& wiped) {
     mark_across_line(frame, left - 1, y, -1, 0, ink, wiped);
     mark_across_line(frame, right, y, 1, 0, ink, wiped);
   }
+  for (const tagRECT& corner : corners_within(frame.inside)) wiped.paste(corner.left, corner.top, ink, corner);
 }
 
 void wipe_marked(const CImage& ink, CImage wiped, CImage& page) {
@@ -215,6 +251,36 @@ void wipe_marked(const CImage& ink, CImage wiped, CImage& page) {
 
 CImage dark_ink_of(const CImage& page, int white) {
   return page.bits_per_pixel() == 1 ? page : ImageCutThreshold(page, static_cast<int>(palest_frame * white));
+}
+
+// The frames of a chart are joined by lines, which would be read as letters once those are gone. No letter reaches from
+// one frame to another that is half a line away.
+void wipe_lines_between(std::span<const WordFrame> frames, int white, CImage& page) {
+  const CImage ink = dark_ink_of(page, white);
+  const Components shapes(ink);
+  std::vector<tagRECT> first_met(shapes.size());
+  std::vector<bool> joins_frames(shapes.size());
+  for (const WordFrame& frame : frames) {
+    const int height = frame.inside.height();
+    const int reach = height / 8 + soft_rim;  // the head of an arrow may end before the frame
+    const tagRECT outside = frame.outside();
+    const tagRECT near = outside.grown(reach, reach) & ink.bounds();
+    for (int y = near.top; y < near.bottom; ++y) {
+      for (const PixelRun& run : GetRuns(ink, y, near.left, near.right)) {
+        if (2 * run.length() > height) continue;  // the rule of a table, which runs along the frame
+        const int shape = shapes.at(run.start, y);
+        tagRECT& first = first_met[shape];
+        if (first.is_empty()) first = outside;
+        const int gap = -std::min(first.h_overlap(outside), first.v_overlap(outside));
+        if (2 * gap > height) joins_frames[shape] = true;
+      }
+    }
+  }
+  CImage wiped(ink.size(), {}, 1);
+  shapes.for_each_run([&](int shape, int y, const PixelRun& run) {
+    if (joins_frames[shape]) fill_bits(wiped.row(y), run.start, run.end, true);
+  });
+  wipe_marked(ink, std::move(wiped), page);
 }
 
 enum class Side { left, right };
@@ -279,34 +345,38 @@ void draw_arms_of_brackets(const WordFrame& frame, int white, CImage& page) {
   }
 }
 
-void wipe_coloured_frames(EditedPage& page, const CImage& colours, int white) {
+std::vector<WordFrame> wipe_coloured_frames(EditedPage& page, const CImage& colours, int white) {
   const CImage plain = ImageCutThreshold(colours, least_colour_of_frame);
   CImage coloured = plain;
   coloured.InvertRect();
-  if (ImageHistogram(coloured)[1] == 0) return;
+  if (ImageHistogram(coloured)[1] == 0) return {};
   CImage letters = dark_ink_of(page, white);
   AndImgs(letters, plain);
-  const std::vector<WordFrame> frames = find_word_frames(coloured, letters);
+  std::vector<WordFrame> frames = find_word_frames(coloured, letters);
   for (const WordFrame& frame : frames) take_colour_out(frame, colours, page.change());
-  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, white, page.change());
+  return frames;
 }
 
-void wipe_plain_frames(EditedPage& page, int white) {
+std::vector<WordFrame> wipe_plain_frames(EditedPage& page, int white) {
   const CImage ink = dark_ink_of(page, white);
-  const std::vector<WordFrame> frames = find_word_frames(ink, ink);
-  if (frames.empty()) return;
+  std::vector<WordFrame> frames = find_word_frames(ink, ink);
+  if (frames.empty()) return frames;
   CImage wiped(ink.size(), {}, 1);
   for (const WordFrame& frame : frames) mark_lines(frame, ink, wiped);
   wipe_marked(ink, std::move(wiped), page.change());
-  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, white, page.change());
+  return frames;
 }
 
 }  // namespace
 
 void wipe_frames_round_words(EditedPage page, const CImage& colours) {
   const int white = page->bits_per_pixel() == 1 ? 0 : page_white(*page);
-  if (!colours.empty()) wipe_coloured_frames(page, colours, white);
-  wipe_plain_frames(page, white);
+  std::vector<WordFrame> frames;
+  if (!colours.empty()) frames = wipe_coloured_frames(page, colours, white);
+  std::ranges::copy(wipe_plain_frames(page, white), std::back_inserter(frames));
+  if (frames.empty()) return;
+  wipe_lines_between(frames, white, page.change());
+  for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, white, page.change());
 }
 
 }  // namespace zelk

@@ -12,17 +12,18 @@ namespace {
 constexpr int height = 20;  // of the letters
 
 struct Sheet {
-  CImage page{{400, 100}, {}, 8};
-  CImage colours{{400, 100}, {}, 8};
+  CImage page{{400, 110}, {}, 8};
+  CImage colours{{400, 110}, {}, 8};
 
   Sheet() { page.FillRect(nullptr, 255); }
   void fill(const tagRECT& area, int level, int colour = 0) {
     page.FillRect(&area, level);
     colours.FillRect(&area, colour);
   }
-  void draw_line() {
-    for (int x = 20; x < 380; x += 16) fill({x, 40, x + 10, 40 + height}, 0);
+  void draw_letters(int left, int right) {
+    for (int x = left; x < right; x += 16) fill({x, 40, x + 10, 40 + height}, 0);
   }
+  void draw_line() { draw_letters(20, 380); }
   void draw_lines(const tagRECT& outer, int level, int colour = 0) {
     const auto& [left, top, right, bottom] = outer;
     for (const int y : {top, bottom - 2}) fill({left, y, right, y + 2}, level, colour);
@@ -65,17 +66,19 @@ TEST(WordFrames, StayWhereTheyAreCellsButtonsOrBoxesToFillIn) {
   EXPECT_TRUE(has_frame(cell.page));
 
   Sheet button;
-  for (int x = 160; x < 200; x += 16) button.fill({x, 40, x + 10, 40 + height}, 0);
+  button.draw_letters(160, 200);
   button.draw_lines(frame, 0);
   wipe_frames_round_words(button.page, {});
   EXPECT_TRUE(has_frame(button.page));
 
-  Sheet check_box;
-  check_box.fill({175, 40, 190, 40 + height}, 0);
-  check_box.draw_lines({166, 34, 199, 66}, 0);
-  for (int x = 205; x < 300; x += 16) check_box.fill({x, 40, x + 10, 40 + height}, 0);
-  wipe_frames_round_words(check_box.page, {});
-  EXPECT_TRUE(has_frame(check_box.page));
+  for (const int left : {166, 156}) {
+    Sheet check_box;
+    check_box.fill({175, 40, 190, 40 + height}, 0);
+    check_box.draw_lines({left, 34, 199, 66}, 0);
+    check_box.draw_letters(205, 300);
+    wipe_frames_round_words(check_box.page, {});
+    EXPECT_TRUE(has_frame(check_box.page)) << left;
+  }
 
   Sheet boxes_for_letters;
   for (int x = 40; x < 300; x += 28) {
@@ -88,11 +91,28 @@ TEST(WordFrames, StayWhereTheyAreCellsButtonsOrBoxesToFillIn) {
   // As browsers draw them.
   Sheet framed_cells;
   for (int x = 10; x < 350; x += 53) {
-    for (const int letter : {8, 21, 34}) framed_cells.fill({x + letter, 40, x + letter + 8, 40 + height}, 0);
-    framed_cells.draw_lines({x, 34, x + 50, 66}, 0);
+    for (const int y : {34, 70}) {
+      for (const int letter : {8, 21, 34}) framed_cells.fill({x + letter, y + 6, x + letter + 8, y + 6 + height}, 0);
+      framed_cells.draw_lines({x, y, x + 50, y + 32}, 0);
+    }
   }
   wipe_frames_round_words(framed_cells.page, {});
   EXPECT_TRUE(has_frame(framed_cells.page));
+}
+
+// The lines of a chart and scraps of round corners would be read as letters.
+TEST(WordFrames, GoWithTheirCornersAndTheLinesBetweenThem) {
+  Sheet sheet;
+  for (const int x : {30, 230}) {
+    sheet.draw_letters(x, x + 100);
+    sheet.draw_lines({x - 8, 34, x + 114, 66}, 0);
+  }
+  sheet.fill({22, 34, 25, 37}, 255);
+  sheet.fill({24, 36, 26, 38}, 0);
+  sheet.fill({144, 49, 222, 51}, 0);
+  wipe_frames_round_words(sheet.page, {});
+  EXPECT_GT(sheet.page.row(37)[25], 200);
+  EXPECT_GT(sheet.page.row(50)[180], 200);
 }
 
 // In a tight "$3", the white between the letters passes for the inside of a frame.
@@ -100,7 +120,7 @@ TEST(WordFrames, AreNoLettersThatTouch) {
   Sheet sheet;
   sheet.draw_lines({166, 34, 190, 66}, 0);
   for (const int x : {168, 184}) sheet.fill({x, 42, x + 4, 58}, 0);
-  for (int x = 196; x < 300; x += 16) sheet.fill({x, 40, x + 10, 40 + height}, 0);
+  sheet.draw_letters(196, 300);
   wipe_frames_round_words(sheet.page, {});
   EXPECT_TRUE(has_frame(sheet.page));
 }
