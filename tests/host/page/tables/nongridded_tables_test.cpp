@@ -187,6 +187,23 @@ TEST(NongriddedTables, HeadingsOverSeveralColumnsSpanThemAndWrap) {
             "{Region|Women|Men|Paid|Not paid|Paid|Not paid/North|12|15|22|25/South|32|35|42|45}[no part of the table]");
 }
 
+// They may stand in the white between two columns, or at the left edge of the first.
+TEST(NongriddedTables, HeadingsOverSeveralColumnsNeedNoRulesOfTheirOwn) {
+  ColumnPage centred;
+  centred.zone(0, 0,
+               {u"                Men              Women", u"Region     May       June     May       June",
+                u"North      12.1      15.0     22.3      25.9", u"South      32.5      35.8     42.0      45.2"});
+  for (const int row : {-1, 1, 3}) centred.rule_under(row);
+  EXPECT_EQ(centred.found(),
+            "{Region|Men|Women|May|June|May|June/North|12.1|15.0|22.3|25.9/South|32.5|35.8|42.0|45.2}");
+
+  ColumnPage flush;
+  flush.zone(0, 0,
+             {u"           2023               2024", u"Region     Q1        Q2        Q1        Q2",
+              u"North      12.1      15.0      22.3      25.9", u"South      32.5      35.8      42.0      45.2"});
+  EXPECT_EQ(flush.found(), "{Region|2023|2024|Q1|Q2|Q1|Q2/North|12.1|15.0|22.3|25.9/South|32.5|35.8|42.0|45.2}");
+}
+
 TEST(NongriddedTables, TheLastRowNeedsNoRuleBelowIt) {
   ColumnPage label;
   label.zone(0, 0, {u"Per serving", u"Energy", u"Fat", u"Fibre", u"Salt"});
@@ -554,6 +571,16 @@ TEST(NongriddedTables, FiguresStandBesideTheMiddleOfLabelsThatWrapAtNames) {
   bank.lines(700, {{125, u"12.40"}, {200, u"850.00"}, {275, u"31.00"}, {350, u"9.95"}});
   EXPECT_EQ(bank.found(),
             "{Card payment Railway Station|12.40/Rent|850.00/Transfer from Tom Hill|31.00/Bookshop|9.95}");
+
+  ColumnPage loans;
+  loans.lines(100, {{25, u"Loan"}, {125, u"Fixed"}, {245, u"Free"}, {365, u"Mixed"}});
+  for (const int left : {300, 800}) {
+    loans.lines(left, {{25, u"Rate"}, {100, u"Two years"}, {150, u"or less"}, {220, u"Six years"}, {270, u"or more"}});
+    loans.lines(left + 300, {{25, u"Cost"}, {125, u"5.95%"}, {245, u"6.09%"}, {365, u"7.15%"}});
+  }
+  EXPECT_EQ(loans.found(),
+            "{Loan|Rate|Cost|Rate|Cost/Fixed|Two years or less|5.95%|Two years or less|5.95%/"
+            "Free|Six years or more|6.09%|Six years or more|6.09%/Mixed||7.15%||7.15%}");
 }
 
 TEST(NongriddedTables, LongLabelsAreNoParagraphAndTheirHeadingsMayWrap) {
@@ -814,6 +841,9 @@ TEST(TextPieces, AStretchedLineIsWholeAndARowIsNot) {
   ColumnPage rows;
   rows.zone(0, 0, {u"Rye    75.85   kg   1983", u"Oats   91.70   kg   2018", u"Salt   12.00   kg   1999"});
   EXPECT_EQ(text_pieces(rows.page).size(), 12);
+  ColumnPage headings;
+  headings.zone(0, 0, {u"Men                 Women", u"Paid   Owed   Paid   Owed"});
+  EXPECT_EQ(text_pieces(headings.page).size(), 6);
 }
 
 // In "H₂O, CO₂" they stand closer than letters, and a space behind a comma looks wide beside them.
@@ -1059,6 +1089,19 @@ TEST(TableParsing, TheColumnsBesideARuledOneAreCutAtTheirGapsBelowAHeadingThatSp
       typed.layout(),
       "{Age|People in all the land|Share|Adults|Total/0 to 1|0.0156||3533/1 to 2|0.0287||6493/2 to 4|0.0419||9483/"
       "20 up|0.1803|0.2650|4083}");
+}
+
+// Two lines beside two rows may be one label that wraps.
+TEST(TableParsing, LabelsBeforeTheOnlyRuleStandBesideTheirRows) {
+  ColumnPage typed;
+  typed.zone(0, 0,
+             {u"Group     Mean     Share    Sum", u"Ann       1.30     1.56     1.84",
+              u"Joe       1.18     1.50     1.67", u"Eve       1.08     1.34     1.60"},
+             ZONETYPE::table);
+  typed.add_page_line({260, 60}, {260, 260});
+  typed.rule_under(0);
+  ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
+  EXPECT_EQ(typed.layout(), "{Group|Mean|Share|Sum/Ann|1.30|1.56|1.84/Joe|1.18|1.50|1.67/Eve|1.08|1.34|1.60}");
 }
 
 TEST(TableParsing, WhatIsLeftWhereRulesCrossIsNoFullStop) {

@@ -1,13 +1,18 @@
-// Pieces that follow each other in one column, with no rule in between, are one heading. What stands over several
-// others is widened to the rule below it, or until it is centred, and then all are laid on a grid of levels.
+// Pieces that follow each other in one column, with no rule in between, are one heading unless the upper one stands
+// over further columns. What does so is widened to the rule below it, or until it is centred, and then all are laid on
+// a grid of levels.
 #include "host/page/tables/cells/heading_cells.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
+#include <string_view>
 #include <tuple>
 #include <utility>
 
+#include "host/language/character_classes.h"
 #include "host/page/tables/cells/column_spans.h"
+#include "host/page/tables/cells/row_breaks.h"
 #include "host/page/tables/cells/text_grid.h"
 
 namespace zelk {
@@ -18,6 +23,7 @@ constexpr double widest_heading_wrap = 2.6;  // in sizes, between the lines of o
 constexpr double lowest_heading_rule = 1.5;  // in sizes, from a baseline to the rule under it
 
 struct Heading {
+  std::u16string_view text;
   tagRECT box;
   int baseline = 0;  // of the last line
   int size = 0;
@@ -28,6 +34,8 @@ struct Heading {
   bool shares_columns(const Heading& other) const { return first <= other.last && other.first <= last; }
 };
 
+using HeadingLine = std::vector<Heading>;
+
 Heading heading_of(const TextPiece& piece, std::span<const int> gutters) {
   // A heading may hang a little over its column.
   const int slack = piece.size / 3;
@@ -35,7 +43,8 @@ Heading heading_of(const TextPiece& piece, std::span<const int> gutters) {
     return static_cast<int>(std::ranges::upper_bound(gutters, x) - gutters.begin());
   };
   const int first = column_at(std::min(piece.box.left + slack, piece.box.centre_x()));
-  return {piece.box, piece.baseline, piece.size, first, std::max(first, column_at(piece.box.right - slack))};
+  return {piece.text, piece.box, piece.baseline,
+          piece.size, first,     std::max(first, column_at(piece.box.right - slack))};
 }
 
 bool is_rule_between(const Heading& above, const Heading& below, std::span<const RLINE> rules) {
@@ -46,28 +55,95 @@ bool is_rule_between(const Heading& above, const Heading& below, std::span<const
   });
 }
 
+// The first that shares columns with `heading`.
+const Heading* heading_in(const HeadingLine& line, const Heading& heading) {
+  const auto found = std::ranges::find_if(line, [&](const Heading& other) { return other.shares_columns(heading); });
+  return found == line.end() ? nullptr : &*found;
+}
+
+// By line. What is centred over two columns may stand in the white between them, and so beside the text below it.
+std::vector<HeadingLine> headings_in(std::span<const Pieces> lines, std::span<const int> gutters) {
+  std::vector<HeadingLine> headings;
+  for (const Pieces& line : lines) {
+    HeadingLine& found = headings.emplace_back();
+    for (const TextPiece* piece : line) found.push_back(heading_of(*piece, gutters));
+  }
+  for (std::size_t i = 0; i < headings.size(); ++i) {
+    const HeadingLine line = headings[i];
+    for (Heading& heading : headings[i]) {
+      const Heading* below = nullptr;
+      for (std::size_t next = i + 1; next < headings.size() && !below; ++next)
+        below = heading_in(headings[next], heading);
+      if (!below || heading.first != heading.last) continue;
+      if (2 * heading.box.h_overlap(below->box) > std::min(heading.box.width(), below->box.width())) continue;
+      const int beside = heading.first + (heading.box.centre_x() < below->box.centre_x() ? -1 : 1);
+      const auto is_beside = [&](const Heading& other) { return other.covers(beside); };
+      if (beside < 1 || beside > std::ssize(gutters) || std::ranges::any_of(line, is_beside)) continue;
+      heading.first = std::min(heading.first, beside);
+      heading.last = std::max(heading.last, beside);
+    }
+  }
+  return headings;
+}
+
+// "Number" and "Share" beside another "Number" and "Share" are the same but for what stands over the first of each.
+bool parts_equal_headings(const HeadingLine& line, const Heading& heading, const HeadingLine& below) {
+  const Heading* over = heading_in(line, heading);
+  const auto is_equal = [&](const Heading& other) {
+    const Heading* other_over = heading_in(line, other);
+    return other.text == heading.text && over && other_over && other_over->text != over->text;
+  };
+  std::set<std::u16string_view> bare;
+  const auto is_bare_again = [&](const Heading& other) {
+    return !heading_in(line, other) && !bare.insert(other.text).second;
+  };
+  return std::ranges::any_of(below, is_equal) && std::ranges::any_of(below, is_bare_again);
+}
+
+// Rather than going on in one of the headings below it, which span several columns each.
+bool is_centred_over(const HeadingLine& line, const HeadingLine& below) {
+  constexpr int farthest_off = 2;  // in sizes
+  int spanning = 0;
+  tagRECT box;
+  for (const Heading& heading : below) {
+    if (heading.first == heading.last) continue;
+    ++spanning;
+    box |= heading.box;
+  }
+  return line.size() == 1 && spanning > 1 &&
+         std::abs(box.centre_x() - line.front().box.centre_x()) <= farthest_off * line.front().size;
+}
+
 // From the top.
 std::vector<Heading> join_wrapped(std::span<const Pieces> lines, std::span<const int> gutters,
                                   std::span<const RLINE> rules) {
-  std::vector<Heading> headings;
-  for (const Pieces& line : lines) {
-    for (const TextPiece* piece : line) {
-      const Heading next = heading_of(*piece, gutters);
-      const auto goes_on = [&](const Heading& heading) {
-        return heading.first == next.first && heading.last == next.last &&
-               next.baseline - heading.baseline < widest_heading_wrap * next.size &&
-               !is_rule_between(heading, next, rules);
-      };
-      const auto above = std::find_if(headings.rbegin(), headings.rend(), goes_on);
-      if (above == headings.rend()) {
-        headings.push_back(next);
+  std::vector<Heading> joined;
+  const std::vector<HeadingLine> headings = headings_in(lines, gutters);
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    const auto begun = [&](const Heading& next) {
+      return std::find_if(joined.rbegin(), joined.rend(), [&](const Heading& heading) {
+        return heading.first == next.first && heading.last == next.last && !is_rule_between(heading, next, rules);
+      });
+    };
+    const auto is_far_below = [&](const Heading& next) {
+      const auto above = begun(next);
+      return above != joined.rend() && next.baseline - above->baseline >= widest_heading_wrap * next.size;
+    };
+    // The units below all headings may be close to those that wrap.
+    const bool begins_level =
+        (i > 0 && is_centred_over(headings[i - 1], headings[i])) || std::ranges::any_of(headings[i], is_far_below);
+    for (const Heading& next : headings[i]) {
+      const auto above = begun(next);
+      if (begins_level || above == joined.rend() ||
+          (i > 0 && parts_equal_headings(headings[i - 1], next, headings[i]))) {
+        joined.push_back(next);
       } else {
         above->box |= next.box;
         above->baseline = next.baseline;
       }
     }
   }
-  return headings;
+  return joined;
 }
 
 class HeadingGrid {
@@ -96,6 +172,15 @@ class HeadingGrid {
     });
   }
 
+  // Both begin at the same place.
+  static bool begins_with_next(const Heading& heading, const std::vector<Heading>& all) {
+    const auto is_next = [&](const Heading& other) {
+      return other.covers(heading.first) && other.box.top >= heading.box.bottom;
+    };
+    const auto next = std::ranges::find_if(all, is_next);
+    return next != all.end() && std::abs(next->box.left - heading.box.left) <= heading.size / 4;
+  }
+
   const RLINE* rule_under(const Heading& heading) const {
     const auto is_under = [&](const RLINE& rule) {
       const int drop = rule.y1 - heading.baseline;
@@ -114,6 +199,9 @@ class HeadingGrid {
         beside.push_back(&other);
     }
     const RLINE* rule = rule_under(heading);
+    const auto is_flush = [&](const Heading* other) { return begins_with_next(*other, all); };
+    const bool is_set_left =
+        heading.first == heading.last && !beside.empty() && is_flush(&heading) && std::ranges::all_of(beside, is_flush);
     const auto is_nearer_to = [&](int x, const Heading* other) {
       return std::abs(other->box.centre_x() - x) < std::abs(heading.box.centre_x() - x);
     };
@@ -125,15 +213,18 @@ class HeadingGrid {
                                     return &other != &heading && other.box.v_overlap(heading.box) > 0 &&
                                            other.covers(column);
                                   }) &&
-             std::ranges::none_of(beside, [&](const Heading* other) { return is_nearer_to(x, other); });
+             (is_set_left ||
+              std::ranges::none_of(beside, [&](const Heading* other) { return is_nearer_to(x, other); }));
     };
     int first = heading.first;
     int last = heading.last;
-    while (first > 1 && is_free(first - 1)) --first;
+    while (first > 1 && !is_set_left && is_free(first - 1)) --first;
     while (last + 1 < std::ssize(columns_) && is_free(last + 1)) ++last;
     if (rule) return {first, last};
 
-    return centred_span(heading.box, heading.size, columns_, {heading.first, heading.last}, {first, last});
+    const std::pair own{heading.first, heading.last};
+    const std::pair centred = centred_span(heading.box, heading.size, columns_, own, {first, last});
+    return is_set_left && centred == own ? std::pair(first, last) : centred;
   }
 
   // The fewest heights that part each heading from the next one below it.
@@ -195,23 +286,49 @@ class HeadingGrid {
   std::span<const RLINE> rules_;
 };
 
-// Without a rule below them: they fill the first line and go on where they need more, and the first row stands further
-// off than their lines do from each other.
+// "2019" and "Q1" head columns as often as they are entries.
+bool has_amount(const Pieces& line) {
+  constexpr std::size_t longest_period = 4;
+  return std::ranges::any_of(line, [](const TextPiece* piece) {
+    const bool is_period = piece->text.size() <= longest_period && std::ranges::all_of(piece->text, ChrUIsAlNum) &&
+                           (piece->text.size() == longest_period || ChrUIsAlpha(piece->text.front()));
+    return piece->is_figure() && !is_period;
+  });
+}
+
+// Without a rule below them: they end where the rows begin to have labels. Lines below the heading of the labels could
+// be rows of the first one, but stand closer to each other than to the next.
 std::size_t count_unruled_headings(std::span<const Pieces> lines, std::span<const int> gutters) {
+  constexpr std::size_t min_columns = 3;
   constexpr double min_step_to_row = 1.2;  // in steps between their own lines
-  const auto has_figure = [](const Pieces& line) { return std::ranges::any_of(line, &TextPiece::is_figure); };
-  const auto body = std::ranges::find_if(lines, has_figure);
-  const std::size_t count = body - lines.begin();
-  if (body == lines.end() || count < 2 || count > most_heading_lines || lines.front().size() != gutters.size() + 1)
-    return 0;
+  const auto has_label = [&](const Pieces& line) { return column_of(*line.front(), gutters) == 0; };
+  if (gutters.size() + 1 < min_columns) return 0;
+  const auto body = std::ranges::find_if(lines, has_amount);
+  if (body == lines.end()) return 0;
+  std::span headings(lines.begin(), body);
+  // A subheading, a label that wraps, or "(in millions)".
+  const auto is_subheading = [&](const Pieces& line) {
+    return line.size() == 1 && (has_label(line) || line.front()->text.find_last_of(u'(') == 0);
+  };
+  while (!headings.empty() && is_subheading(headings.back())) headings = headings.first(headings.size() - 1);
+  const std::size_t count = headings.size();
+  if (count < 2 || count > most_heading_lines || std::ranges::count_if(headings, has_label) > 1) return 0;
+  const auto share_column = [&](const TextPiece* a, const TextPiece* b) {
+    return column_of(*a, gutters) == column_of(*b, gutters);
+  };
+  const auto has_several_in_column = [&](const Pieces& line) {
+    return std::ranges::adjacent_find(line, share_column) != line.end();
+  };
+  if (std::ranges::any_of(headings, has_several_in_column)) return 0;
+  const TextPiece& row = *lines[count].front();
   int widest_step = 0;
-  for (std::size_t i = 1; i < count; ++i) {
-    if (column_of(*lines[i].front(), gutters) == 0) return 0;
-    widest_step = std::max(widest_step, lines[i].front()->baseline - lines[i - 1].front()->baseline);
-  }
-  const TextPiece& first = *body->front();
-  const bool is_apart = first.baseline - lines[count - 1].front()->baseline >= min_step_to_row * widest_step;
-  return is_apart && column_of(first, gutters) == 0 && widest_step < widest_heading_wrap * first.size ? count : 0;
+  for (std::size_t i = 1; i < count; ++i)
+    widest_step = std::max(widest_step, headings[i].front()->baseline - headings[i - 1].front()->baseline);
+  const bool is_apart = row.baseline - headings.back().front()->baseline >= min_step_to_row * widest_step;
+  const bool ends_with_label = std::ranges::none_of(headings.first(count - 1), has_label);
+  return (ends_with_label || is_apart) && has_label(lines[count]) && widest_step < widest_heading_wrap * row.size
+             ? count
+             : 0;
 }
 
 }  // namespace
@@ -231,17 +348,19 @@ std::size_t count_headings(std::span<const Pieces> lines, std::span<const int> g
   const std::span headings(lines.begin(), body);
   const TextPiece* label = nullptr;
   int labels = 0;
-  int figures = 0;
+  int amounts = 0;
+  bool has_figures = false;
   for (const Pieces& line : headings) {
     const TextPiece& first = *line.front();
-    figures += std::ranges::any_of(line, &TextPiece::is_figure);
+    amounts += has_amount(line);
+    has_figures |= has_figure(line);
     if (column_of(first, gutters) > 0) continue;
     if (label && first.baseline - label->baseline >= widest_heading_wrap * first.size) return 0;
     label = &first;
     ++labels;
   }
   // A heading may be a year, but "Item" and "Price" with "Saw" and "12.50" below them are two rows.
-  const bool has_entry = figures > 1 || (figures > 0 && labels > 1);
+  const bool has_entry = amounts > 1 || (has_figures && labels > 1);
   return headings.size() <= most_heading_lines && !has_entry ? headings.size() : 0;
 }
 

@@ -103,27 +103,6 @@ bool ends_wrapped_label(const PieceLine& line, const PieceLine& above, std::span
          label.word_count() >= min_words_before_wrap && rest.baseline - label.baseline < widest_wrap * rest.size;
 }
 
-// How many lines of headings stand above the columns of figures. The first label shows that they have ended, even
-// without a rule below them.
-std::size_t count_heading_lines(std::span<const PieceLine> lines, std::span<const int> gutters) {
-  const auto is_heading = [&](const PieceLine& line) {
-    return !has_figure(line) && column_of(*line.front(), gutters) > 0;
-  };
-  const auto end = std::ranges::find_if_not(lines, is_heading);
-  if (end == lines.end() || column_of(*end->front(), gutters) > 0) return 0;
-  // The figures of a label that wraps stand beside its second line.
-  const std::span first_row(end, std::min(end + 2, lines.end()));
-  return std::ranges::any_of(first_row, has_figure) ? end - lines.begin() : 0;
-}
-
-// "Non-controlling / interests" over one column and "Total / equity" over the next. A heading over several columns is a
-// row of its own.
-bool is_wrapped_heading(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
-  const auto is_over_several = [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); };
-  return line.front()->baseline - above.front()->baseline < widest_wrap * line.front()->size &&
-         std::ranges::none_of(line, is_over_several) && std::ranges::none_of(above, is_over_several);
-}
-
 // Rather than groups of rows, each of which has figures.
 bool rules_part_rows(std::span<const PieceLine> lines, std::span<const int> row_rules) {
   if (row_rules.size() < min_row_rules || lines.size() > max_lines_per_ruled_row * (row_rules.size() + 1)) return false;
@@ -185,7 +164,6 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
   const bool ruled_rows = rules_part_rows(lines, row_rules);
   std::vector<int> breaks;
   bool row_has_figure = !lines.empty() && has_figure(lines.front());
-  const std::size_t heading_lines = count_heading_lines(lines, gutters);
   tagRECT area;
   for (const PieceLine& line : lines) area |= bounds_of(line);
   const std::vector<ColumnExtent> columns = column_extents(lines, gutters, area);
@@ -194,15 +172,14 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     const TextPiece& first = *lines[i].front();
     const auto rule = std::ranges::upper_bound(row_rules, above);
     const bool ruled_off = rule != row_rules.end() && *rule < first.baseline;
-    const bool ends_heading = i == heading_lines || (i == 1 && begins_with_unruled_heading(lines, gutters));
+    const bool ends_heading = i == 1 && begins_with_unruled_heading(lines, gutters);
     const bool is_wrap =
         ends_wrapped_label(lines[i], lines[i - 1], gutters) || is_wrapped(lines[i], lines[i - 1], gutters, columns) ||
         goes_on_in_each_column(lines[i], lines[i - 1], gutters) || ends_range(lines[i], lines[i - 1], gutters);
     const bool in_ruled_row =
         ruled_rows && first.baseline - above < widest_wrap * first.size && !(row_has_figure && has_figure(lines[i])) &&
         std::ranges::none_of(lines[i], [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
-    const bool in_heading = i < heading_lines && is_wrapped_heading(lines[i], lines[i - 1], gutters);
-    const bool goes_on = !ruled_off && !ends_heading && (is_wrap || in_ruled_row || in_heading);
+    const bool goes_on = !ruled_off && !ends_heading && (is_wrap || in_ruled_row);
     row_has_figure = (goes_on && row_has_figure) || has_figure(lines[i]);
     if (goes_on) continue;
     breaks.push_back(ruled_off ? *rule : edge_between(lines[i - 1], lines[i]));

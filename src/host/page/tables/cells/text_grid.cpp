@@ -33,13 +33,19 @@ bool is_between_lines(std::span<const PieceLine> lines, std::size_t index) {
   constexpr double widest_wrap = 3.4;  // in sizes, between the lines of an entry; double spacing has up to 3.2
   constexpr double centring = 0.2;     // likewise, up to which the line may be off the middle
   if (index == 0 || index + 1 >= lines.size() || !has_figure(lines[index])) return false;
-  if (lines[index - 1].size() > 1 || lines[index + 1].size() > 1) return false;
-  const TextPiece& above = *lines[index - 1].front();
-  const TextPiece& below = *lines[index + 1].front();
-  const tagRECT entry = above.box | below.box;
+  const PieceLine& first = lines[index - 1];
+  const PieceLine& last = lines[index + 1];
+  // Several columns may wrap alike beside the others.
+  if (first.size() > 1 && lines[index].size() == 1) return false;
+  const auto is_entry = [&](const TextPiece* above, const TextPiece* below) {
+    const tagRECT entry = above->box | below->box;
+    return above->box.h_overlap(below->box) > 0 &&
+           std::ranges::none_of(lines[index], [&](const TextPiece* piece) { return piece->box.h_overlap(entry) > 0; });
+  };
+  const TextPiece& above = *first.front();
+  const TextPiece& below = *last.front();
   return std::abs(2 * lines[index].front()->baseline - above.baseline - below.baseline) <= 2 * centring * above.size &&
-         below.baseline - above.baseline < widest_wrap * above.size && above.box.h_overlap(below.box) > 0 &&
-         std::ranges::none_of(lines[index], [&](const TextPiece* piece) { return piece->box.h_overlap(entry) > 0; });
+         below.baseline - above.baseline < widest_wrap * above.size && std::ranges::equal(first, last, is_entry);
 }
 
 // "Other income / and gains" is one entry of two lines, and the figures of its row may stand half way between them. If

@@ -35,31 +35,35 @@ void cut_into_rows(const CELL_INFO& cell, const std::vector<int>& breaks, std::v
 }
 
 // On a bill, the code of the bank and its account may stand in one cell, beside a ruled cell for the label of each.
-std::vector<CELL_INFO> cut_beside_labels(const std::vector<CELL_INFO>& cells, const Pieces& pieces) {
+// Where the only rule between columns is that behind the labels, theirs is the cell that was not cut.
+std::vector<CELL_INFO> cut_beside_rows(const std::vector<CELL_INFO>& cells, const Pieces& pieces) {
+  constexpr std::size_t min_rows_behind = 3;  // beside two, a label may wrap
   const auto lines_in = [&](const tagRECT& area) {
     Pieces inside;
     std::ranges::copy_if(pieces, std::back_inserter(inside), [&](auto* piece) { return is_in(*piece, area); });
     return lines_of(std::move(inside));
   };
+  const auto is_beside = [&](const PieceLine& line, const tagRECT& row) {
+    const std::vector<PieceLine> text = lines_in(row);
+    return text.size() == 1 && share_baseline(*line.front(), *text.front().front());
+  };
   std::vector<CELL_INFO> cut;
   for (const CELL_INFO& cell : cells) {
-    std::vector<tagRECT> labels;
+    std::vector<tagRECT> before;
+    std::vector<tagRECT> behind;
     for (const CELL_INFO& other : cells) {
-      if (other.rect.right == cell.rect.left && other.rect.top >= cell.rect.top &&
-          other.rect.bottom <= cell.rect.bottom)
-        labels.push_back(other.rect);
+      if (other.rect.top < cell.rect.top || other.rect.bottom > cell.rect.bottom) continue;
+      if (other.rect.right == cell.rect.left) before.push_back(other.rect);
+      const bool is_ruled_off = other.rect.top > cell.rect.top && other.top.style != LineStyle::none;
+      if (other.rect.left == cell.rect.right && !is_ruled_off) behind.push_back(other.rect);
     }
-    std::ranges::sort(labels, {}, &tagRECT::top);
+    if (behind.size() < min_rows_behind || cell.right.style == LineStyle::none) behind.clear();
     std::vector<int> breaks;
-    if (labels.size() > 1) {
-      const std::vector<PieceLine> lines = lines_in(cell.rect);
-      const auto is_beside = [&](const PieceLine& line, const tagRECT& label) {
-        const std::vector<PieceLine> text = lines_in(label);
-        return text.size() == 1 && share_baseline(*line.front(), *text.front().front());
-      };
-      if (std::ranges::equal(lines, labels, is_beside)) {
-        for (const tagRECT& label : std::span(labels).subspan(1)) breaks.push_back(label.top);
-      }
+    for (std::vector<tagRECT>* rows : {&before, &behind}) {
+      if (!breaks.empty() || rows->size() < 2) continue;
+      std::ranges::sort(*rows, {}, &tagRECT::top);
+      if (!std::ranges::equal(lines_in(cell.rect), *rows, is_beside)) continue;
+      for (const tagRECT& row : std::span(*rows).subspan(1)) breaks.push_back(row.top);
     }
     cut_into_rows(cell, breaks, cut);
   }
@@ -106,7 +110,7 @@ bool is_form(std::span<const RuledRow> rows) {
 }  // namespace
 
 std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Pieces& pieces) {
-  cells = cut_beside_labels(cells, pieces);
+  cells = cut_beside_rows(cells, pieces);
   std::vector<RuledRow> rows = rows_of(cells, pieces);
   if (is_form(rows)) return cells;
   constexpr std::size_t many_rows = 4;

@@ -362,24 +362,29 @@ std::span<const tagRECT> words_level_with(std::span<const tagRECT> words, const 
   return last == other.words.end() ? std::span<const tagRECT>() : std::span(first, last + 1);
 }
 
-// The gaps of a table go on from row to row, and most of its entries stand under each other.
-bool are_rows(std::span<const tagRECT> words, std::span<const tagRECT> others, int size) {
+// The gaps of a table go on from row to row.
+bool gaps_go_on(std::span<const tagRECT> words, std::span<const tagRECT> others, int size) {
   const double min_gutter = 0.8 * size;
-  const double alignment = 0.3 * size;
   const auto goes_on = [&](int left, int right) {
     return std::ranges::adjacent_find(others, [&](const tagRECT& a, const tagRECT& b) {
              return std::min(right, b.left) - std::max(left, a.right) >= min_gutter;
            }) != others.end();
   };
+  for (std::size_t i = 1; i < words.size(); ++i) {
+    if (!goes_on(words[i - 1].right, words[i].left)) return false;
+  }
+  return true;
+}
+
+// Most of them, as the entries of a table do.
+bool stand_under_each_other(std::span<const tagRECT> words, std::span<const tagRECT> others, int size) {
+  const double alignment = 0.3 * size;
   const auto is_aligned = [&](const tagRECT& word) {
     return std::ranges::any_of(others, [&](const tagRECT& other) {
       return std::abs(other.left - word.left) <= alignment || std::abs(other.right - word.right) <= alignment ||
              std::abs(other.centre_x() - word.centre_x()) <= alignment;
     });
   };
-  for (std::size_t i = 1; i < words.size(); ++i) {
-    if (!goes_on(words[i - 1].right, words[i].left)) return false;
-  }
   const std::span<const tagRECT> inner = words.subspan(1, words.size() - 2);
   return 2 * std::ranges::count_if(inner, is_aligned) >= std::ssize(inner);
 }
@@ -402,8 +407,11 @@ bool is_stretched(std::span<const TextPiece> parts, std::span<const WordLine> li
     const int distance = std::abs(other.baseline - piece.baseline);
     if (distance <= piece.size || distance > farthest_line * piece.size) continue;
     const std::span<const tagRECT> others = words_level_with(words, other, piece.size);
-    level += !others.empty();
-    rows += !others.empty() && are_rows(words, others, piece.size);
+    const bool has_gaps = !others.empty() && gaps_go_on(words, others, piece.size);
+    // Headings that stand over several entries each show nothing.
+    if (others.empty() || (has_gaps && others.size() < words.size())) continue;
+    ++level;
+    rows += has_gaps && stand_under_each_other(words, others, piece.size);
   }
   return rows < level && (figures == 0 || rows == 0);
 }
