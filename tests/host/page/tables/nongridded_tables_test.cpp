@@ -500,6 +500,14 @@ TEST(NongriddedTables, RuledOffSumsStayWithTheirLabels) {
       "{|2024|2023/Sales|18,831|18,582/Fees|739|554/Total|19,570|19,136/Basic|$ 0.68|$ 0.58/Diluted|$ 0.62|$ 0.53}");
 }
 
+TEST(NongriddedTables, ATipBesideTheRulesOfATableIsNoPartOfIt) {
+  ColumnPage manual;
+  manual.zone(0, 1, {u"Tip: you may", u"type these", u"two as well"});
+  manual.zone(20, 0, {u"Sign", u">", u"<", u"="}).zone(30, 0, {u"True if", u"Greater", u"Less", u"Equal"});
+  for (const int y : {60, 115, 270}) manual.add_page_line({490, y}, {900, y});
+  EXPECT_EQ(manual.found(), "[Tip: you may/type these/two as well]{Sign|True if/>|Greater/<|Less/=|Equal}");
+}
+
 TEST(NongriddedTables, ABlankWithinNumbersPartsNoColumns) {
   ColumnPage accounts;
   accounts.zone(0, 0,
@@ -807,6 +815,7 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
       {{u"1.   Adams", u"2.   Baker", u"3.   Clark"}, {u"4.   Davis", u"5.   Evans", u"6.   Frost"}},
       {{u"int a = 1;     // 1st", u"int b = 22;    // 2nd", u"return a + b;  // 23"}},
       {{u"1", u"2", u"3", u"4"}, {u"Q. Were you?", u"A. Yes.", u"Q. When?", u"A. In May."}},
+      {{u"1", u"2", u"3", u"4"}, {u"Wages paid", u"Rent", u"Taxes due", u"Fees"}, {u".", u".    .", u".", u"."}},
       {{u"5.1   Arrays ........ 23", u"5.2   Lists ......... 24", u"5.3   Frames ........ 26"}},
       {{u"Phone 0115 496 0238", u"Fax 0115 496 0239", u"post@elm.example"},
        {u"Harbour Bank", u"Sort code 31-58-06", u"Account 61739048"}},
@@ -881,6 +890,15 @@ TEST(NongriddedTables, WordsInColumnsAreRowsOfAStaffListButNotOfListsBesideEachO
             "[Hall/Coat hooks/Wall clock/Picture frame/Step ladder]");
 }
 
+// The judge may be sure of one gutter only.
+TEST(NongriddedTables, ListsBesideOneThatSurelyStandsAloneDoSoToo) {
+  ColumnPage towns;
+  towns.zone(0, 0, {u"Bath", u"Brighton", u"Bristol", u"Cambridge", u"Chester", u"Derby", u"Durham", u"Ely"})
+      .zone(30, 0, {u"Exeter", u"Hull", u"Ipswich", u"Leeds", u"Lancaster", u"Lincoln"})
+      .zone(60, 0, {u"Malton", u"Norwich", u"Oxford", u"Ripon", u"Whitby", u"York"});
+  EXPECT_THAT(towns.found(), testing::Not(testing::HasSubstr("{")));
+}
+
 TEST(NongriddedTables, NamesAndAgendaOfAMeetingAreTwoTables) {
   ColumnPage minutes;
   minutes.zone(0, 0, {u"Date", u"Present", u"Apologies"})
@@ -926,6 +944,47 @@ TEST(NongriddedTables, AddressesSideBySideAreNoRowsOfTheItemsBelow) {
   EXPECT_EQ(bill.found(),
             "[Nora Blake Ltd/2 Weavers Yard/Stroud GL5 1AA][Jan Weber/36, rue des lilas/75010 Paris]"
             "{Logo design|450.00/Cards|85.00/Website|1,200.00}");
+}
+
+// They are surely two texts, but that says nothing of the columns below them.
+TEST(NongriddedTables, ItemsKeepTheirRowsBelowTwoAddressesThatAreLonger) {
+  ColumnPage invoice;
+  invoice.lines(100, {{120, u"Nora Blake"},
+                      {172, u"2 Weavers Yard"},
+                      {214, u"Stroud GL5 1AA"},
+                      {290, u"Order number: 4471"},
+                      {332, u"Customer number: 6639"},
+                      {374, u"Order date: 4 May 2021"},
+                      {510, u"Invoice date: 4 May 2021"}});
+  invoice.lines(1300, {{70, u"Harbour Tools Ltd"},
+                       {106, u"36 Mill Lane"},
+                       {142, u"Hull HU1 2AB"},
+                       {178, u"England"},
+                       {214, u"www.tools.example"},
+                       {250, u"VAT GB 418 2093 11"},
+                       {286, u"Sort code 31-58-06"},
+                       {322, u"Account 61739048"},
+                       {358, u"Phone 0115 496 0238"}});
+  invoice.zone(0, 12, {u"Item", u"Saw", u"Axe with a green handle"});
+  invoice.zone(44, 12, {u"Number", u"2", u"1"}).zone(64, 12, {u"Price", u"12.50", u"9.00"});
+  EXPECT_THAT(invoice.found(), testing::EndsWith("{Item|Number|Price/Saw|2|12.50/Axe with a green handle|1|9.00}"));
+}
+
+TEST(NongriddedTables, TwoGroupsOfSumsAreTwoTables) {
+  ColumnPage sums;
+  sums.lines(100, {{100, u"Net"}, {150, u"VAT"}, {230, u"Total"}});
+  sums.lines(300, {{100, u"59.30"}, {150, u"12.40"}, {230, u"71.70"}});
+  sums.lines(700, {{100, u"Sum"}, {190, u"To pay"}, {270, u"Paid in May"}});
+  sums.lines(1000, {{100, u"71.70"}, {190, u"71.70"}, {270, u"70.00"}});
+  EXPECT_EQ(sums.found(), "{Net|59.30/VAT|12.40/Total|71.70}{Sum|71.70/To pay|71.70/Paid in May|70.00}");
+}
+
+TEST(NongriddedTables, TheDetailsOfAnInvoiceLeaveOutTheLastLinesOfTwoAddresses) {
+  ColumnPage invoice;
+  invoice.lines(100, {{125, u"Ann Hale"}, {200, u"York"}}).lines(400, {{125, u"Ian Moss"}, {200, u"Hull"}});
+  invoice.lines(800, {{100, u"Date:"}, {150, u"Terms:"}, {200, u"Due:"}, {250, u"To pay:"}});
+  invoice.lines(1000, {{100, u"4 May 2021"}, {150, u"30 days"}, {200, u"3 June 2021"}, {250, u"127.50"}});
+  EXPECT_THAT(invoice.found(), testing::EndsWith("{Date:|4 May 2021/Terms:|30 days/Due:|3 June 2021/To pay:|127.50}"));
 }
 
 TEST(NongriddedTables, AnAddressWithAMisreadLetterIsNoPartOfTheDetailsBesideIt) {

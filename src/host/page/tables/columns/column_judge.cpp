@@ -1,6 +1,7 @@
 #include "host/page/tables/columns/column_judge.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "host/base/checksum_trailer.h"
 #include "host/language/utf8.h"
@@ -82,6 +83,21 @@ float JudgedColumns::odds_of_rows(std::span<const PieceLine> lines, int gutter) 
     odds = verdict.odds_of_rows;
   }
   return odds;
+}
+
+std::optional<int> JudgedColumns::change_at(std::span<const PieceLine> lines, int gutter, double sure_columns) const {
+  const tagRECT white = white_around(gutter, lines);
+  std::vector<Verdict> verdicts;
+  std::ranges::copy_if(verdicts_, std::back_inserter(verdicts),
+                       [&](const Verdict& verdict) { return verdict.white.overlaps(white); });
+  std::ranges::sort(verdicts, {}, [](const Verdict& verdict) { return verdict.white.top; });
+  for (std::size_t i = 1; i < verdicts.size(); ++i) {
+    const Verdict& above = verdicts[i - 1];
+    const Verdict& below = verdicts[i];
+    const auto [least, greatest] = std::minmax(above.odds_of_rows, below.odds_of_rows);
+    if (least < -sure_columns && greatest > 0 && above.white.v_overlap(below.white) <= 0) return below.white.top;
+  }
+  return {};
 }
 
 }  // namespace zelk

@@ -221,10 +221,24 @@ std::optional<int> unrelated_columns(const TableBlock& block, std::span<const in
 }
 
 std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const int> gutters) {
-  if (gutters.size() != 2) return {};
+  if (gutters.size() < 2) return {};
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
-  if (columns[0].pieces.size() != 1 || !has_bold_labels(std::span(columns).last(2))) return {};
-  return gutters[0];
+  const std::span beside = std::span(columns).first(columns.size() - 2);
+  const std::span box = std::span(columns).last(2);
+  const auto has_one_piece = [](const BlockColumn& column) { return column.pieces.size() == 1; };
+  if (!std::ranges::all_of(beside, has_one_piece) || !(has_bold_labels(box) || box[0].holds_labels())) return {};
+  return gutters[beside.size() - 1];
+}
+
+std::optional<int> gutter_between_tables(const TableBlock& table, std::span<const int> gutters) {
+  for (const int gutter : gutters) {
+    const auto is_left = [&](const PieceLine& line) { return line.back()->box.left < gutter; };
+    const auto is_right = [&](const PieceLine& line) { return line.front()->box.left >= gutter; };
+    const auto left = std::ranges::count_if(table, is_left);
+    const auto right = std::ranges::count_if(table, is_right);
+    if (std::ssize(table) - left - right < std::min(left, right)) return gutter;
+  }
+  return {};
 }
 
 std::optional<int> edge_of_next_column(const TableBlock& stack, std::span<const int> gutters, const Pieces& prose) {

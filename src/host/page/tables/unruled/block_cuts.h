@@ -23,7 +23,11 @@ std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> f
 // them, now below. The rows of one table all keep the same step. Answers the gutter between two such columns.
 std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters);
 
-// A heading of the article may stand on a line with one of the labels in the box beside it.
+// The sums of an invoice may stand in two groups beside each other, of which few lines meet.
+std::optional<int> gutter_between_tables(const TableBlock& table, std::span<const int> gutters);
+
+// A heading of the article may stand on a line with one of the labels in the box beside it, and so may the last lines
+// of two addresses.
 std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const int> gutters);
 
 // A caption and a heading in the next column of a newsletter may stand level with two rows. They are few, and flush

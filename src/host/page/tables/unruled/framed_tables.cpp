@@ -74,10 +74,10 @@ bool is_subheading(const Pieces& text, const Pieces& below) {
 // Accounts rule off the sums of their columns, but not the labels beside them.
 bool leaves_out_labels(std::span<const PieceLine> block, const RLINE& rule, const Pieces& pieces) {
   const auto has_label_outside = [&](const PieceLine& line) {
-    const TextPiece& first = *line.front();
-    return !first.has_word() && std::ranges::any_of(pieces, [&](const TextPiece* piece) {
-      return piece->box.right <= rule.x1 && !piece->prose && piece->has_word() && share_baseline(*piece, first);
-    });
+    return std::ranges::none_of(line, &TextPiece::has_word) && std::ranges::any_of(pieces, [&](const TextPiece* piece) {
+             return piece->box.right <= rule.x1 && !piece->prose && piece->has_word() &&
+                    share_baseline(*piece, *line.front());
+           });
   };
   return 2 * std::ranges::count_if(block, has_label_outside) >= std::ssize(block);
 }

@@ -259,7 +259,26 @@ std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutt
     const double limit = table_before == table_behind ? sure_columns : sure_edge_of_table;
     if (odds_at(i) < -limit) folds.push_back(gutters[i]);
   }
+  if (folds.empty() || std::ranges::any_of(columns_of(stack, gutters), &BlockColumn::holds_figures)) return folds;
+  // Beside a list that surely stands alone, the others mostly do so too.
+  constexpr double likely_columns = 1;
+  folds.clear();
+  std::ranges::copy_if(gutters, std::back_inserter(folds),
+                       [&](int gutter) { return judged.odds_of_rows(stack, gutter) < -likely_columns; });
   return folds;
+}
+
+// Two addresses side by side in the head of an invoice say nothing of its items.
+std::optional<std::size_t> judged_break(const TableBlock& stack, std::span<const int> gutters,
+                                        const JudgedColumns& judged) {
+  for (const int gutter : gutters) {
+    const std::optional<int> change = judged.change_at(stack, gutter, sure_columns);
+    if (!change) continue;
+    const auto below =
+        std::ranges::find_if(stack, [&](const PieceLine& line) { return bounds_of(line).bottom > *change; });
+    if (below != stack.begin() && below != stack.end()) return below - stack.begin();
+  }
+  return {};
 }
 
 // Each part of a stack that is cut is judged anew, by its own gutters.
@@ -277,6 +296,8 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
   if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt)
     return collect_above_and_below(*cut);
+  if (const std::optional<std::size_t> cut = judged_break(stack, gutters, page.judged))
+    return collect_above_and_below(*cut);
   if (const std::vector<int> folds = judged_folds(stack, gutters, page.judged); !folds.empty())
     return collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
@@ -287,6 +308,7 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   } else if (const std::vector<int> folds = folds_of(stack); !folds.empty()) {
     collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   } else if (is_table(stack, gutters, page.rules, page.judged)) {
+    if (const std::optional<int> cut = gutter_between_tables(stack, gutters)) return collect_from_both_sides(*cut);
     if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
       return collect_from_both_sides(*cut);
     if (const std::optional<std::size_t> cut = line_around_prose(stack, page.prose))

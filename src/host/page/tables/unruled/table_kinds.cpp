@@ -18,6 +18,7 @@ constexpr int min_rows_of_two_texts = 5;   // unless the first column holds labe
 constexpr double min_aligned_share = 0.5;  // of the lines
 constexpr double min_wrapped_share = 0.3;  // likewise, where descriptions or long values go on below their rows
 constexpr double sure_lists = 4;           // what the judge must say against rows of words, in log odds
+constexpr double likely_rows = 1;          // and for them; verses side by side may have a little less
 constexpr double min_code_share = 0.3;     // of the lines of a listing
 
 bool is_comment(const TextPiece* piece) {
@@ -78,13 +79,22 @@ bool are_scales(std::span<const BlockColumn> columns) {
   });
 }
 
+// Rather than the dots of a leader and an arrow behind some of them.
+bool holds_text(const BlockColumn& column) {
+  const auto has_word = [](const TextPiece* piece) { return piece->has_word(); };
+  const auto is_sign = [](const TextPiece* piece) { return std::ranges::none_of(piece->text, ChrUIsAlNum); };
+  return column.share(has_word) > 0 || column.share(is_sign) < 0.5;
+}
+
 // Text that stands in columns but is read line by line.
 bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, bool ruled) {
   if (std::ranges::count_if(block, is_code) >= min_code_share * block.size()) return true;
   if (2 * std::ranges::count_if(block, is_contents_entry) >= std::ssize(block)) return true;
   if (ruled) return false;
   // Beside numbered names stands something else as well.
-  const bool has_line_numbers = columns.size() == 2 && columns[0].counts_up() && !columns[1].holds_figures();
+  const std::span<const BlockColumn> others = columns.subspan(1);
+  const bool has_line_numbers = columns[0].counts_up() && std::ranges::count_if(others, holds_text) == 1 &&
+                                std::ranges::none_of(others, &BlockColumn::holds_figures);
   return has_line_numbers || std::ranges::all_of(columns, &BlockColumn::holds_index_entries);
 }
 
@@ -200,7 +210,7 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   if (is_listing(block, columns, ruled) || are_scales(columns)) return false;
   if (std::ranges::any_of(columns, &BlockColumn::holds_figures)) return true;
   const double odds = odds_of_rows(block, gutters, columns, rows, judged);
-  return odds > 0 || (odds > -sure_lists && is_table_of_texts(columns, rows, ruled));
+  return odds > likely_rows || (odds > -sure_lists && is_table_of_texts(columns, rows, ruled));
 }
 
 }  // namespace zelk
