@@ -62,12 +62,40 @@ bool is_ruled_off(const CELL_INFO& cell, const tagRECT& table) {
          (cell.rect.bottom == table.bottom || cell.bottom.style != LineStyle::none);
 }
 
-bool has_table_shape(std::span<const CELL_INFO> cells, const tagRECT& table, int dpi) {
+// Columns of text stand below a title for all of them, if any; those of a table each have a heading of their own.
+bool has_heading(const CELL_INFO& column, std::span<const CELL_INFO> cells, const CImage& image) {
+  constexpr double highest = 1;  // in inches
+  return std::ranges::any_of(cells, [&](const CELL_INFO& cell) {
+    return cell.rect.bottom == column.rect.top && cell.rect.left == column.rect.left &&
+           cell.rect.right == column.rect.right && cell.rect.height() <= highest * image.resolution().y &&
+           content_of(cell, image) == Content::text;
+  });
+}
+
+// Rules may also part groups of columns that have none between them.
+bool holds_one_column(const CELL_INFO& cell, const CImage& image) {
+  constexpr double least_gutter = 0.12;  // in inches
+  const tagRECT interior = interior_of(cell, static_cast<int>(rule_clearance * image.resolution().x));
+  if (interior.is_empty()) return true;
+  std::vector<tagRECT> letters;
+  for (const Component& component : Components(image, true, &interior)) letters.push_back(component.box);
+  std::ranges::sort(letters, {}, &tagRECT::left);
+  int right = letters.empty() ? 0 : letters.front().right;
+  for (const tagRECT& letter : letters) {
+    if (letter.left - right > least_gutter * image.resolution().x) return false;
+    right = std::max(right, letter.right);
+  }
+  return true;
+}
+
+bool has_table_shape(std::span<const CELL_INFO> cells, const tagRECT& table, const CImage& image) {
+  const int dpi = image.resolution().y;
   int unruled = 0;
   std::int64_t tall_area = 0;
   for (const CELL_INFO& cell : cells) {
     unruled += !is_ruled_off(cell, table);
-    if (cell.rect.height() > tallest_row * dpi) tall_area += cell.rect.area();
+    if (cell.rect.height() <= tallest_row * dpi) continue;
+    if (!has_heading(cell, cells, image) || !holds_one_column(cell, image)) tall_area += cell.rect.area();
   }
   return std::ssize(cells) >= table_least_cells && unruled <= max_unruled_share * cells.size() &&
          tall_area <= max_tall_share * table.area();
@@ -127,7 +155,7 @@ void add_ruled_tables(CPage& page, const CImage& image, bool turned_cells) {
     std::vector<RLINE> lines;
     for (const int index : rows.near(area.top, area.bottom)) lines.push_back(page.Line(index));
     std::vector<CELL_INFO> cells = cells_between(lines, area, dpi);
-    if (!has_table_shape(cells, area, dpi) || !has_table_content(cells, area, image)) continue;
+    if (!has_table_shape(cells, area, image) || !has_table_content(cells, area, image)) continue;
     const int clearance = static_cast<int>(rule_clearance * dpi);
     for (CELL_INFO& cell : cells) {
       if (turned_cells) cell.type = text_direction_in(image, interior_of(cell, clearance));
