@@ -318,10 +318,23 @@ Rows rows_beside(const CELL_INFO& cell, std::span<const CELL_INFO> others, const
   return likeliest_rows(weighed_lines(others, rows), others.size(), place);
 }
 
+// Addresses and sentences wrap; figures are entries of their own.
+bool has_figures_below_each_other(std::span<const Line> lines) {
+  std::vector<std::size_t> cells;
+  for (const Line& line : lines) {
+    for (const CellLine& entry : line.entries) {
+      if (entry.is_figure) cells.push_back(entry.cell);
+    }
+  }
+  std::ranges::sort(cells);
+  return std::ranges::adjacent_find(cells) != cells.end();
+}
+
 }  // namespace
 
 RowsInCells judge_rows(std::span<const CELL_INFO> cells, const Pieces& text, RuledRowPlace place) {
   const std::vector<Line> lines = weighed_lines(cells, text);
+  if (place.is_one_of_many && !has_figures_below_each_other(lines)) return {cells, {}};
   Rows best = likeliest_rows(lines, cells.size(), place);
   std::span<const CELL_INFO> parted = cells;
   const auto try_beside = [&](std::size_t cell, std::span<const CELL_INFO> others) {
