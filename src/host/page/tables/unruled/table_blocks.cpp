@@ -28,7 +28,6 @@ namespace {
 // Lists beside each other mostly have 5 to 10. It can err: the results of a laboratory beside their units reached 3.9,
 // and the labels over a bank statement, with its dates below them, 6.2.
 DOUBLE_THRESHOLD sure_columns{"sure_columns", 4};
-DOUBLE_THRESHOLD sure_edge_of_table{"sure_edge_of_table", 7};
 
 constexpr double widest_row_step = 7;      // in sizes, from baseline to baseline
 constexpr int max_lines_between_rows = 4;  // a subheading, or the wrapped lines of a cell
@@ -247,25 +246,22 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
   }
 }
 
-// Where columns are surely read one after the other. Nothing is worse than figures that lose their rows, and a single
-// column beside a table more likely belongs to it than two tables do to each other.
+// Where columns of words are surely read one after the other. Nothing is worse than figures that lose their rows, so of
+// those the judge has no say.
 std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
-  if (mark_order(stack, gutters) == MarkOrder::along_rows) return {};
-  const auto odds_at = [&](std::size_t i) { return judged.odds_of_rows(stack, gutters[i]); };
-  std::vector<int> folds;
-  for (std::size_t i = 0; i < gutters.size(); ++i) {
-    const bool table_before = i > 0 && odds_at(i - 1) > sure_columns;
-    const bool table_behind = i + 1 < gutters.size() && odds_at(i + 1) > sure_columns;
-    const double limit = table_before == table_behind ? sure_columns : sure_edge_of_table;
-    if (odds_at(i) < -limit) folds.push_back(gutters[i]);
+  if (mark_order(stack, gutters) == MarkOrder::along_rows ||
+      std::ranges::any_of(columns_of(stack, gutters), &BlockColumn::holds_figures)) {
+    return {};
   }
-  if (folds.empty() || std::ranges::any_of(columns_of(stack, gutters), &BlockColumn::holds_figures)) return folds;
+  const auto folds_below = [&](double odds) {
+    std::vector<int> folds;
+    std::ranges::copy_if(gutters, std::back_inserter(folds),
+                         [&](int gutter) { return judged.odds_of_rows(stack, gutter) < odds; });
+    return folds;
+  };
   // Beside a list that surely stands alone, the others mostly do so too.
   constexpr double likely_columns = 1;
-  folds.clear();
-  std::ranges::copy_if(gutters, std::back_inserter(folds),
-                       [&](int gutter) { return judged.odds_of_rows(stack, gutter) < -likely_columns; });
-  return folds;
+  return folds_below(-sure_columns).empty() ? std::vector<int>() : folds_below(-likely_columns);
 }
 
 // Two addresses side by side in the head of an invoice say nothing of its items.
