@@ -50,7 +50,8 @@ struct WordFrame {
   FrameSide top, bottom, left, right;
   int thickness = 0;
   tagRECT text{};
-  int letter_height = 0;  // of the highest
+  int letter_height = 0;       // of the highest
+  bool may_be_ticked = false;  // unless it stands beside framed words, as in "Ctrl + C"
 
   std::array<FrameSide, 4> sides() const { return {top, bottom, left, right}; }
   tagRECT outside() const { return inside.grown(thickness, thickness); }
@@ -129,7 +130,7 @@ std::array<tagRECT, 4> corners_within(const tagRECT& white) {
 // Small letters are as high as their strokes are thick, and pass for rectangles but for the corners within an "O".
 bool has_corners(const tagRECT& white, const CImage& ink) {
   return std::ranges::all_of(corners_within(white), [&](const tagRECT& corner) {
-    return 2 * std::int64_t{ImageHistogram(ink, &corner)[1]} <= corner.area();
+    return 8 * std::int64_t{ImageHistogram(ink, &corner)[1]} <= 7 * corner.area();
   });
 }
 
@@ -141,20 +142,24 @@ bool may_be_inside_frame(const tagRECT& white, const CImage& ink) {
          has_corners(white, ink);
 }
 
-// What touches the lines here and there does not count.
+// What touches the lines here and there does not count, nor does the rule of a table that runs along the frame.
 int line_thickness(const WordFrame& frame, const CImage& ink) {
-  std::vector<int> lengths;
-  for (const FrameSide& side : {frame.top, frame.bottom}) {
-    for (int place = side.extent.start; place < side.extent.end; ++place)
-      lengths.push_back(across_line(side, place, frame.inside.height(), ink).length());
-  }
-  return median_of(std::move(lengths));
+  const auto thickness = [&](const FrameSide& side, const FrameSide& other) {
+    std::vector<int> lengths;
+    for (const FrameSide& line : {side, other}) {
+      for (int place = line.extent.start; place < line.extent.end; ++place)
+        lengths.push_back(across_line(line, place, frame.inside.height(), ink).length());
+    }
+    return median_of(std::move(lengths));
+  };
+  const int level = thickness(frame.top, frame.bottom);
+  return std::max(thickness(frame.left, frame.right), std::min(level, 2));
 }
 
-// The lines of a table run on beyond the cell.
+// The lines of a table run on beyond the cell, and further than the arms of a bracket.
 bool is_cell(const WordFrame& frame, const CImage& ink) {
   constexpr double min_ink = 0.9;
-  const int reach = 2 * frame.thickness + soft_rim;
+  const int reach = std::max(frame.inside.height() / 3, 2 * frame.thickness + soft_rim);
   const auto runs_on = [&](const FrameSide& side) {
     const int start = side.extent.start - frame.thickness;
     const int end = side.extent.end + frame.thickness;
@@ -212,13 +217,6 @@ bool has_cell_above_or_below(const WordFrame& frame, const Components& whites) {
   return false;
 }
 
-// The sign in a check box may be of several marks, and has text on one side at most. Figures stand in narrow frames.
-int min_sides_with_text(const tagRECT& inside, int marks) {
-  const bool is_square = std::abs(inside.width() - inside.height()) <= std::max(inside.height() / 10, 1);
-  if (marks > 1 && !is_square) return 0;
-  return inside.width() < inside.height() ? 1 : 2;
-}
-
 // A wide cell or a button would leave more room.
 bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whites) {
   const tagRECT& inside = frame.inside;
@@ -233,15 +231,18 @@ bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whi
       frame.letter_height = std::max(frame.letter_height, letter.box.height());
   }
   if (2 * frame.letter_height < height || 4 * (inside.width() - frame.text.width()) > 3 * height) return false;
-  int sides_with_text = 0;
+  bool has_text_beside = false;
   bool has_cell_beside = false;
   for (const int outwards : {-1, 1}) {
     const auto [is_box, has_text] = neighbour_of(frame, outwards, letters, whites);
-    sides_with_text += has_text && !is_box;  // the boxes for single letters in a form are no text to each other
+    has_text_beside |= has_text && !is_box;  // the boxes for single letters in a form are no text to each other
     has_cell_beside |= is_box && !has_text;
   }
-  return sides_with_text >= min_sides_with_text(inside, count) &&
-         !(has_cell_beside && has_cell_above_or_below(frame, whites));
+  if (has_cell_beside && has_cell_above_or_below(frame, whites)) return false;
+  // Figures stand in narrow frames. The sign in a box to tick may be of several marks.
+  const int shape = std::abs(inside.width() - height) <= std::max(height / 10, 1) ? 0 : inside.width() - height;
+  frame.may_be_ticked = shape == 0 || (shape > 0 && count == 1);
+  return frame.may_be_ticked || count > 1 || has_text_beside;
 }
 
 // `lines` and `letters` may be the same ink.
@@ -261,7 +262,15 @@ std::vector<WordFrame> find_word_frames(const CImage& lines, const CImage& lette
       frames.push_back(frame);
     }
   }
-  return frames;
+  std::vector<WordFrame> word_frames;
+  std::ranges::copy_if(frames, std::back_inserter(word_frames), [&](const WordFrame& frame) {
+    const int tolerance = frame.inside.height() / 8;
+    return !frame.may_be_ticked || std::ranges::any_of(frames, [&](const WordFrame& other) {
+      return !other.may_be_ticked && std::abs(other.inside.top - frame.inside.top) <= tolerance &&
+             std::abs(other.inside.bottom - frame.inside.bottom) <= tolerance;
+    });
+  });
+  return word_frames;
 }
 
 // Takes the colour out of the pixels on and beside the frame's lines.
