@@ -86,9 +86,12 @@ constexpr int narrowest_stroke = 3;  // in pixels of the input; the soft edges o
 
 int narrowest_stroke_at(double enlargement) { return static_cast<int>(std::lround(narrowest_stroke * enlargement)); }
 
-// The letters of a tight table touch its grey rules, and a frame may hold a photograph as grey as itself.
-bool is_broad(const CImage& grey, const tagRECT& box, const std::vector<Piece>& shape, int limit, double enlargement) {
+// The letters of a tight table touch its grey rules, and a frame may hold a photograph as grey as itself. In a scan,
+// such rules are up to 4 pixels wide where letters are 30 high, and the strokes of a stamp or a signature 5 and more.
+bool is_broad(const CImage& grey, const tagRECT& box, const std::vector<Piece>& shape, int limit, int text_height,
+              double enlargement) {
   constexpr double min_broad_share = 0.2;  // stamps have 0.5 and more, rules 0.01
+  const int narrowest = std::max(narrowest_stroke_at(enlargement), static_cast<int>(std::lround(text_height / 6.0)));
   CImage stamp({box.width(), box.height()}, {}, 1);
   for (const auto& [y, run] : shape) {
     const std::uint8_t* levels = grey.row(y);
@@ -98,7 +101,7 @@ bool is_broad(const CImage& grey, const tagRECT& box, const std::vector<Piece>& 
     }
   }
   const double all = ImageHistogram(stamp)[1];
-  open_by_square(stamp, narrowest_stroke_at(enlargement));
+  open_by_square(stamp, narrowest);
   return ImageHistogram(stamp)[1] >= min_broad_share * all;
 }
 
@@ -220,7 +223,7 @@ bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& input_col
       continue;
     }
     if (shades[i] && lies_over_text(grey, box, pieces[i], shades[i]->limit()) &&
-        is_broad(grey, box, pieces[i], shades[i]->limit(), enlargement)) {
+        is_broad(grey, box, pieces[i], shades[i]->limit(), text_height, enlargement)) {
       found = true;
       wipe_stamp(grey, area, *shades[i], enlargement);
     }

@@ -32,20 +32,23 @@ TEST(Stamps, AreWipedOffTextButNotOffBarePaperAndNoRulesAre) {
   EXPECT_EQ(page.row(430)[100], 100) << "a cell with thin rules";
 }
 
-// The rules of a form in small print, enlarged, are as broad as the strokes of a stamp.
-TEST(Stamps, AreNoThinFramesOfEnlargedPrint) {
+// The rules of a form in small print, enlarged, are as broad as the strokes of a stamp, and those of a scan nearly so.
+TEST(Stamps, AreNoThinFramesOfScannedOrEnlargedPrint) {
   constexpr int text_height = 30;
-  for (const double enlargement : {1.0, 2.5}) {
+  const struct {
+    int stroke;
+    double enlargement;
+    bool is_stamp;
+  } cases[] = {{5, 1, true}, {4, 1, false}, {5, 2.5, false}};
+  for (const auto& [stroke, enlargement, is_stamp] : cases) {
     CImage page({600, 300}, {}, 8);
     page.FillRect(nullptr, 255);
     const auto fill = [&](const tagRECT& area, int level) { page.FillRect(&area, level); };
-    for (const int y : {50, 195}) fill({60, y, 540, y + 5}, 100);
-    for (const int x : {60, 535}) fill({x, 50, x + 5, 200}, 100);
+    for (const int y : {50, 195}) fill({60, y, 540, y + stroke}, 100);
+    for (const int x : {60, 535}) fill({x, 50, x + stroke, 195 + stroke}, 100);
     for (int x = 70; x < 260; x += 24) fill({x, 52, x + 16, 52 + text_height}, 0);
-    const bool is_small_print = enlargement > 1;
-    EXPECT_EQ(wipe_stamps(page, Components(ImageCutThreshold(page, 156)), {}, text_height, enlargement),
-              !is_small_print);
-    EXPECT_EQ(page.row(197)[300], is_small_print ? 100 : 255);
+    EXPECT_EQ(wipe_stamps(page, Components(ImageCutThreshold(page, 156)), {}, text_height, enlargement), is_stamp);
+    EXPECT_EQ(page.row(197)[300], is_stamp ? 255 : 100) << stroke;
   }
 }
 
