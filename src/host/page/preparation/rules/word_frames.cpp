@@ -152,8 +152,8 @@ int line_thickness(const WordFrame& frame, const CImage& ink) {
     }
     return median_of(std::move(lengths));
   };
-  const int level = thickness(frame.top, frame.bottom);
-  return std::max(thickness(frame.left, frame.right), std::min(level, 2));
+  // Of two pale pixels, an upright line may show but one.
+  return std::max(thickness(frame.left, frame.right), std::min(thickness(frame.top, frame.bottom), 2));
 }
 
 // The lines of a table run on beyond the cell, and further than the arms of a bracket.
@@ -240,9 +240,11 @@ bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whi
   }
   if (has_cell_beside && has_cell_above_or_below(frame, whites)) return false;
   // Figures stand in narrow frames. The sign in a box to tick may be of several marks.
-  const int shape = std::abs(inside.width() - height) <= std::max(height / 10, 1) ? 0 : inside.width() - height;
-  frame.may_be_ticked = shape == 0 || (shape > 0 && count == 1);
-  return frame.may_be_ticked || count > 1 || has_text_beside;
+  const int tolerance = std::max(height / 10, 1);
+  const bool is_narrow = inside.width() < height - tolerance;
+  const bool is_wide = inside.width() > height + tolerance;
+  frame.may_be_ticked = !is_narrow && !(is_wide && count > 1);
+  return !is_narrow || count > 1 || has_text_beside;
 }
 
 // `lines` and `letters` may be the same ink.
@@ -262,12 +264,15 @@ std::vector<WordFrame> find_word_frames(const CImage& lines, const CImage& lette
       frames.push_back(frame);
     }
   }
+  const auto is_beside = [](const WordFrame& frame, const WordFrame& other) {
+    const int tolerance = frame.inside.height() / 8;
+    return std::abs(other.inside.top - frame.inside.top) <= tolerance &&
+           std::abs(other.inside.bottom - frame.inside.bottom) <= tolerance;
+  };
   std::vector<WordFrame> word_frames;
   std::ranges::copy_if(frames, std::back_inserter(word_frames), [&](const WordFrame& frame) {
-    const int tolerance = frame.inside.height() / 8;
     return !frame.may_be_ticked || std::ranges::any_of(frames, [&](const WordFrame& other) {
-      return !other.may_be_ticked && std::abs(other.inside.top - frame.inside.top) <= tolerance &&
-             std::abs(other.inside.bottom - frame.inside.bottom) <= tolerance;
+      return !other.may_be_ticked && is_beside(frame, other);
     });
   });
   return word_frames;

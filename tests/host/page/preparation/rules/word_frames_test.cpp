@@ -71,13 +71,16 @@ TEST(WordFrames, StayWhereTheyAreCellsButtonsOrBoxesToFillIn) {
   wipe_frames_round_words(button.page, {});
   EXPECT_TRUE(has_frame(button.page));
 
-  for (const int left : {166, 156}) {
+  // The same frame holds a key if others stand beside it.
+  for (const auto& [left, is_key] : {std::pair{166, false}, {156, false}, {166, true}}) {
     Sheet check_box;
     check_box.fill({175, 40, 190, 40 + height}, 0);
     check_box.draw_lines({left, 34, 199, 66}, 0);
-    check_box.draw_letters(205, 300);
+    check_box.draw_letters(100, 150);
+    check_box.draw_letters(210, 300);
+    if (is_key) check_box.draw_lines({204, 34, 306, 66}, 0);
     wipe_frames_round_words(check_box.page, {});
-    EXPECT_TRUE(has_frame(check_box.page)) << left;
+    EXPECT_EQ(has_frame(check_box.page), !is_key) << left;
   }
 
   Sheet boxes_for_letters;
