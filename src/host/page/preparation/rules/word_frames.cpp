@@ -222,9 +222,11 @@ bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whi
   const tagRECT& inside = frame.inside;
   const int height = inside.height();
   int count = 0;
+  int widths = 0;
   for (const Component& letter : Components(letters, true, &inside)) {
     if (3 * letter.box.height() < height) continue;
     ++count;
+    widths += letter.box.width();
     frame.text |= letter.box;
     // Within a "0", pieces of itself touch the sides.
     if (letter.box.left > inside.left && letter.box.right < inside.right)
@@ -239,11 +241,11 @@ bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whi
     has_cell_beside |= is_box && !has_text;
   }
   if (has_cell_beside && has_cell_above_or_below(frame, whites)) return false;
-  // Figures stand in narrow frames. The sign in a box to tick may be of several marks.
+  // Figures stand in narrow frames. The sign in a box to tick may be of several marks, but not side by side.
   const int tolerance = std::max(height / 10, 1);
   const bool is_narrow = inside.width() < height - tolerance;
   const bool is_wide = inside.width() > height + tolerance;
-  frame.may_be_ticked = !is_narrow && !(is_wide && count > 1);
+  frame.may_be_ticked = !is_narrow && (count == 1 || (!is_wide && widths > frame.text.width()));
   return !is_narrow || count > 1 || has_text_beside;
 }
 
