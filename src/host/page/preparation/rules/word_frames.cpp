@@ -232,7 +232,7 @@ bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whi
     if (letter.box.left > inside.left && letter.box.right < inside.right)
       frame.letter_height = std::max(frame.letter_height, letter.box.height());
   }
-  if (2 * frame.letter_height < height || 4 * (inside.width() - frame.text.width()) > 3 * height) return false;
+  if (5 * frame.letter_height < 2 * height || 4 * (inside.width() - frame.text.width()) > 3 * height) return false;
   bool has_text_beside = false;
   bool has_cell_beside = false;
   for (const int outwards : {-1, 1}) {
