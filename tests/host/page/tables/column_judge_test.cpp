@@ -31,6 +31,23 @@ TEST(ColumnPairs, WhiteRunsBetweenColumnsUpToALineThatCrossesIt) {
   EXPECT_EQ(pairs[0].inputs.size(), column_pair_inputs().size());
 }
 
+// "Useful phrases" would seem to belong to the English ones alone, and the next lists to be more of the first.
+TEST(ColumnPairs, ColumnsHoldNoTitleAndEndBeforeTheNextSection) {
+  std::vector<TextPiece> page{line(100, 60, u"Useful phrases")};
+  page[0].size = 30;
+  for (const int top : {100, 420}) {
+    for (int row = 0; row < 4; ++row) {
+      page.push_back(line(100, top + 40 * row, u"Good day"));
+      page.push_back(line(400, top + 40 * row, u"Buenos dias"));
+    }
+  }
+  Pieces pieces;
+  for (const TextPiece& piece : page) pieces.push_back(&piece);
+  const std::vector<ColumnPair> pairs = find_column_pairs(pieces, {});
+  ASSERT_EQ(pairs.size(), 2u);
+  for (const ColumnPair& pair : pairs) EXPECT_EQ(pair.left.size(), 4u);
+}
+
 TEST(ColumnJudge, TakesNoDamagedFileAndNoOtherInputs) {
   const LoadedFile file = LoadedFile::open(test::source_folder() / "data" / ColumnJudge::file_name).value();
   const std::optional<ColumnJudge> judge = ColumnJudge::parse(file.bytes());

@@ -39,8 +39,9 @@ class JudgedColumns {
 
   // The log odds that these lines are read by rows across the gutter; 0 where nothing is known.
   float odds_of_rows(std::span<const PieceLine> lines, int gutter) const;
-  // The y at which the judge turns from texts side by side to rows, or back, going down the white around the gutter.
-  std::optional<int> change_at(std::span<const PieceLine> lines, int gutter, double sure_columns) const;
+  // The y at which the judge turns from texts side by side to rows, or back, going down the white around the gutter. Of
+  // both its log odds must be beyond `sure`.
+  std::optional<int> change_at(std::span<const PieceLine> lines, int gutter, double sure) const;
 
  private:
   struct Verdict {

@@ -247,21 +247,22 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
 }
 
 // Where columns of words are surely read one after the other. Nothing is worse than figures that lose their rows, so of
-// those the judge has no say.
+// those the judge has no say. Lists beside each other are all read alike, so it may doubt one of them if it is sure of
+// the others.
 std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
   if (mark_order(stack, gutters) == MarkOrder::along_rows ||
       std::ranges::any_of(columns_of(stack, gutters), &BlockColumn::holds_figures)) {
     return {};
   }
-  const auto folds_below = [&](double odds) {
-    std::vector<int> folds;
-    std::ranges::copy_if(gutters, std::back_inserter(folds),
-                         [&](int gutter) { return judged.odds_of_rows(stack, gutter) < odds; });
-    return folds;
-  };
-  // Beside a list that surely stands alone, the others mostly do so too.
-  constexpr double likely_columns = 1;
-  return folds_below(-sure_columns).empty() ? std::vector<int>() : folds_below(-likely_columns);
+  std::vector<int> folds;
+  double odds_of_rows = 0;
+  for (const int gutter : gutters) {
+    const double odds = judged.odds_of_rows(stack, gutter);
+    if (odds == 0 || odds > sure_columns) continue;
+    odds_of_rows += odds;
+    folds.push_back(gutter);
+  }
+  return odds_of_rows < -sure_columns ? folds : std::vector<int>();
 }
 
 // Two addresses side by side in the head of an invoice say nothing of its items.
