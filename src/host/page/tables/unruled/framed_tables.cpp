@@ -25,10 +25,30 @@ bool is_written_on(const RLINE& rule, const Pieces& pieces) {
   });
 }
 
+// A dotted rule may have been found in parts, which would frame a few columns of the table.
+std::vector<RLINE> whole_rules(std::span<const RLINE> rules, int widest_gap) {
+  std::vector<RLINE> from_the_left;
+  std::ranges::copy_if(rules, std::back_inserter(from_the_left), &RLINE::horizontal);
+  std::ranges::stable_sort(from_the_left, {}, &RLINE::x1);
+  std::vector<RLINE> whole;
+  for (const RLINE& rule : from_the_left) {
+    const auto goes_on = [&](const RLINE& part) {
+      return std::abs(part.x2 - rule.x1) <= widest_gap && std::abs(part.y2 - rule.y1) <= rule.width;
+    };
+    const auto part = std::ranges::find_if(whole, goes_on);
+    if (part == whole.end()) {
+      whole.push_back(rule);
+    } else {
+      part->x2 = rule.x2;
+    }
+  }
+  return whole;
+}
+
 std::vector<RuleSet> rules_with_same_ends(std::span<const RLINE> rules, const Pieces& pieces, int tolerance) {
   std::vector<RuleSet> sets;
-  for (const RLINE& rule : rules) {
-    if (!rule.horizontal() || is_written_on(rule, pieces)) continue;
+  for (const RLINE& rule : whole_rules(rules, tolerance)) {
+    if (is_written_on(rule, pieces)) continue;
     const auto has_same_ends = [&](const RuleSet& set) {
       return std::abs(set[0].x1 - rule.x1) <= tolerance && std::abs(set[0].x2 - rule.x2) <= tolerance;
     };
