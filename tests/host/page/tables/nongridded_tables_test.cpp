@@ -239,6 +239,22 @@ TEST(NongriddedTables, ACurrencySignGoesWithTheAmountBeforeItWhereLinesEndInOne)
             "Plug|5.00 €|7 %|5.00 €}");
 }
 
+TEST(NongriddedTables, DottedRulesAreWholeEvenIfTheyWereFoundInParts) {
+  ColumnPage invoice;
+  invoice.zone(0, 0, {u"No.  Item", u"7    Tiles", u"12   Paint", u"20   Cement", u"3    Taps"});
+  invoice.zone(30, 0,
+               {u"Price     Sum", u"81.92     573.44", u"45.78     549.36", u"86.94   1,738.80", u"36.90     110.70"});
+  for (int row = 0; row < 5; ++row) {
+    const int y = 110 + 50 * row;
+    const int gap = row % 2 == 0 ? 500 : 900;
+    invoice.add_page_line({90, y}, {gap, y});
+    invoice.add_page_line({gap + 10, y}, {1200, y});
+  }
+  EXPECT_EQ(
+      invoice.found(),
+      "{No.|Item|Price|Sum/7|Tiles|81.92|573.44/12|Paint|45.78|549.36/20|Cement|86.94|1,738.80/3|Taps|36.90|110.70}");
+}
+
 TEST(NongriddedTables, HeadingsAreARowEvenWithoutARuleUnderThem) {
   ColumnPage ruled;
   ruled.zone(0, 0, {u"Name"}).zone(20, 0, {u"Home"});
@@ -888,6 +904,15 @@ TEST(NongriddedTables, WordsInColumnsAreRowsOfAStaffListButNotOfListsBesideEachO
   EXPECT_EQ(lists.found(),
             "[Kitchen/Bread knife/Kettle/Tea towels/Six glasses/Oak table/Door mat][Workshop/Tool box/Rope/White paint]"
             "[Hall/Coat hooks/Wall clock/Picture frame/Step ladder]");
+}
+
+// The judge takes the days and the drivers for lists of their own.
+TEST(NongriddedTables, FiguresKeepTheWordsBesideThemWhateverTheJudgeSays) {
+  ColumnPage log;
+  log.zone(0, 0, {u"Table 7", u"Day", u"Mon", u"Tue", u"Total"}).zone(20, 1, {u"Driver", u"Tom", u"James"});
+  log.zone(45, 1, {u"Car", u"Fiat", u"Fiat"}).zone(70, 0, {u"Server: Emma", u"Miles", u"83", u"162", u"899.12"});
+  EXPECT_EQ(log.found(),
+            "{Table 7|||Server: Emma/Day|Driver|Car|Miles/Mon|Tom|Fiat|83/Tue|James|Fiat|162/Total|||899.12}");
 }
 
 // The judge may be sure of one gutter only.
