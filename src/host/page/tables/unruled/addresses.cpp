@@ -44,8 +44,9 @@ bool has_post_code(const TextPiece& line) {
   const std::u16string last = shape_of(words.back());
   if (is_name(words[1]) && (first == u"99999" || first == u"9999")) return true;
   if (!is_name(words[0])) return false;
-  if (last == u"99999" || last == u"99999-9999") return true;
   const std::u16string area = shape_of(words[words.size() - 2]);
+  // Not "Serial no. 20335" under "Hinge 75 mm", as an invoice describes its items.
+  if (last == u"99999" || last == u"99999-9999") return area.front() == u'A';
   return words.size() > 2 && last == end_of_british_code && area.size() <= 4 && area.front() == u'A' &&
          area.find(u'9') != area.npos;
 }
