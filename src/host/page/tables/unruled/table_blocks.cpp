@@ -288,8 +288,6 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
     collect_tables({stack.begin(), stack.begin() + cut}, page, tables);
     collect_tables({stack.begin() + cut, stack.end()}, page, tables);
   };
-  if (begins_with_running_head(stack, gutters, page.rules))
-    return collect_tables({stack.begin() + 1, stack.end()}, page, tables);
   // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
   if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt)
     return collect_above_and_below(*cut);
@@ -331,12 +329,9 @@ std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const 
     tables.push_back(std::move(block));
   }
   for (const Stack& stack : stacks_of(chains_of(free_pieces))) {
-    const std::size_t found = tables.size();
     Pieces all = stack.pieces;
     all.insert(all.end(), stack.loose.begin(), stack.loose.end());
     collect_tables(table_lines_of(std::move(all)), page, tables);
-    // A list that is set at heights of its own would cost the table beside it its rows.
-    if (tables.size() == found && !stack.loose.empty()) collect_tables(table_lines_of(stack.pieces), page, tables);
   }
   for (const TableBlock& table : tables) take_out(table, free_pieces);
   for (TableBlock& table : tables) {

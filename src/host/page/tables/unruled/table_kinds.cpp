@@ -2,9 +2,6 @@
 #include "host/page/tables/unruled/table_kinds.h"
 
 #include <algorithm>
-#include <array>
-#include <cmath>
-#include <cstdlib>
 
 #include "host/language/character_classes.h"
 #include "host/page/tables/cells/row_breaks.h"
@@ -57,26 +54,6 @@ bool are_lists_of_phrases(std::span<const BlockColumn> columns) {
   const double last = columns.back().mean_length();
   return columns.size() == 2 && std::max(first, last) <= max_length_ratio * std::min(first, last) &&
          std::ranges::all_of(columns, [&](const BlockColumn& column) { return column.share(is_phrase) >= min_share; });
-}
-
-// The scales on both sides of a chart run up the page in even steps.
-bool are_scales(std::span<const BlockColumn> columns) {
-  constexpr std::size_t min_marks = 4;
-  constexpr double tolerance = 0.01;
-  return std::ranges::all_of(std::array{&columns.front(), &columns.back()}, [](const BlockColumn* column) {
-    std::vector<double> marks;
-    for (const TextPiece* piece : column->pieces) {
-      std::string digits(piece->text.begin(), piece->text.end());
-      std::erase(digits, ',');
-      marks.push_back(std::atof(digits.c_str()));
-    }
-    if (marks.size() < min_marks) return false;
-    const double step = marks[0] - marks[1];
-    for (std::size_t i = 1; i < marks.size(); ++i) {
-      if (step <= 0 || std::abs(marks[i - 1] - marks[i] - step) > tolerance * step) return false;
-    }
-    return true;
-  });
 }
 
 // Rather than the dots of a leader and an arrow behind some of them.
@@ -203,11 +180,8 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const double min_share = may_wrap ? min_wrapped_share : min_aligned_share;
   const bool two_columns = columns.size() == 2;
   if (rows < min_table_rows - !two_columns || (!ruled && rows < min_share * block.size())) return false;
-  // A running head and a widely spaced formula a few lines below it are no two rows.
-  const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
-  if (rows < min_table_rows && std::ranges::any_of(block, runs_across)) return false;
 
-  if (is_listing(block, columns, ruled) || are_scales(columns)) return false;
+  if (is_listing(block, columns, ruled)) return false;
   if (std::ranges::any_of(columns, &BlockColumn::holds_figures)) return true;
   const double odds = odds_of_rows(block, gutters, columns, rows, judged);
   return odds > likely_rows || (odds > -sure_lists && is_table_of_texts(columns, rows, ruled));
