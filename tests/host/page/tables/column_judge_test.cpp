@@ -32,8 +32,9 @@ TEST(ColumnPairs, WhiteRunsBetweenColumnsUpToALineThatCrossesIt) {
 }
 
 // "Useful phrases" would seem to belong to the English ones alone, and the next lists to be more of the first.
-TEST(ColumnPairs, ColumnsHoldNoTitleAndEndBeforeTheNextSection) {
-  std::vector<TextPiece> page{line(100, 60, u"Useful phrases")};
+TEST(ColumnPairs, ColumnsHoldNoTitleNorTheEndOfAParagraphNorTheNextSection) {
+  std::vector<TextPiece> page{line(100, 60, u"Useful phrases"),
+                              line(100, 348, u"The hall is open until noon from May to"), line(100, 376, u"August.")};
   page[0].size = 30;
   for (const int top : {100, 420}) {
     for (int row = 0; row < 4; ++row) {

@@ -105,9 +105,17 @@ void lengthen(Gutter& gutter, const Pieces& pieces) {
     if (!goes_on(*piece, piece->box.top - gutter.white.bottom)) break;
     gutter.white.bottom = std::max(gutter.white.bottom, piece->box.bottom);
   }
+  // The last line of a paragraph that runs over both columns.
+  const auto ends_paragraph = [&](const TextPiece& piece, int step) {
+    return std::ranges::any_of(pieces, [&](const TextPiece* above) {
+      return above->baseline < piece.baseline && piece.box.top - above->box.bottom < step &&
+             gutter.is_crossed_by(*above);
+    });
+  };
   for (auto piece = pieces.rbegin(); piece != pieces.rend(); ++piece) {
     if ((*piece)->baseline >= gutter.white.top || (*piece)->box.h_overlap(columns) <= 0) continue;
-    if (!goes_on(**piece, gutter.white.top - (*piece)->box.bottom)) break;
+    const int step = gutter.white.top - (*piece)->box.bottom;
+    if (!goes_on(**piece, step) || ends_paragraph(**piece, step)) break;
     gutter.white.top = std::min(gutter.white.top, (*piece)->box.top);
   }
 }
