@@ -239,6 +239,15 @@ TEST(NongriddedTables, ACurrencySignGoesWithTheAmountBeforeItWhereLinesEndInOne)
             "Plug|5.00 €|7 %|5.00 €}");
 }
 
+// The first group and the last have no rule on one side.
+TEST(NongriddedTables, RulesBetweenGroupsOfRowsAreNoFrame) {
+  ColumnPage words;
+  words.zone(0, 0, {u"door", u"fork", u"oven", u"cup", u"chair", u"plate", u"knife", u"table", u"bread", u"milk"});
+  words.zone(30, 0, {u"porte", u"four", u"tasse", u"mur", u"chaise", u"plat", u"lame", u"nappe", u"pain", u"lait"});
+  for (const int row : {2, 5, 8}) words.rule_under(row);
+  EXPECT_THAT(words.found(), testing::AllOf(testing::StartsWith("{door"), testing::EndsWith("milk|lait}")));
+}
+
 TEST(NongriddedTables, DottedRulesAreWholeEvenIfTheyWereFoundInParts) {
   ColumnPage invoice;
   invoice.zone(0, 0, {u"No.  Item", u"7    Tiles", u"12   Paint", u"20   Cement", u"3    Taps"});

@@ -110,6 +110,15 @@ bool goes_on_below(const RLINE& upper, const RLINE& lower, const Pieces& pieces)
          stands_in_columns(pieces_between(lower, end_of_next, pieces));
 }
 
+// Nor are rules that part groups of as many rows each. The first group has none above it.
+bool goes_on_above(const RLINE& upper, const RLINE& lower, const Pieces& pieces) {
+  RLINE begin_of_last = upper;
+  begin_of_last.y1 -= lower.y1 - upper.y1;
+  const std::size_t rows = lines_of(pieces_between(upper, lower, pieces)).size();
+  const Pieces above = pieces_between(begin_of_last, upper, pieces);
+  return rows > 1 && lines_of(above).size() == rows && stands_in_columns(above);
+}
+
 }  // namespace
 
 std::vector<std::vector<PieceLine>> find_framed_blocks(const Pieces& pieces, std::span<const RLINE> rules) {
@@ -134,7 +143,7 @@ std::vector<std::vector<PieceLine>> find_framed_blocks(const Pieces& pieces, std
       if (lower > upper + 1) {
         std::vector<PieceLine> block = table_lines_of(std::move(text));
         if (count_headings(block, find_gutters(block), rules) > 0 && !leaves_out_labels(block, set[upper], pieces) &&
-            !goes_on_below(set[lower - 1], set[lower], pieces)) {
+            !goes_on_below(set[lower - 1], set[lower], pieces) && !goes_on_above(set[upper], set[upper + 1], pieces)) {
           blocks.push_back(std::move(block));
         }
       }
