@@ -126,6 +126,13 @@ TEST(NongriddedTables, FiguresStayInLineWhereTheScanLeans) {
                    {559, u"12"}});
   EXPECT_THAT(receipt.found(), testing::HasSubstr("TOTAL|10.00"));
 
+  // So little that it was not straightened, but the menu is wide.
+  ColumnPage menu;
+  menu.page.SetSlope(-7);
+  menu.lines(100, {{100, u"Lentil soup"}, {160, u"Fish pie"}, {220, u"Apple tart"}, {280, u"Cheese"}});
+  menu.lines(2700, {{81, u"9.50"}, {141, u"11.24"}, {201, u"5.60"}, {261, u"7.25"}});
+  EXPECT_EQ(menu.found(), "{Lentil soup|9.50/Fish pie|11.24/Apple tart|5.60/Cheese|7.25}");
+
   // More at its foot than at its top.
   ColumnPage catalogue;
   catalogue.lines(100, {{100, u"THE MILL"}, {150, u"A SHEEP"}, {200, u"WINTER"}, {250, u"RED BARN"}, {300, u"OLD OAK"}})

@@ -40,6 +40,7 @@ std::vector<RLINE> whole_rules(std::span<const RLINE> rules, int widest_gap) {
       whole.push_back(rule);
     } else {
       part->x2 = rule.x2;
+      part->y2 = rule.y2;
     }
   }
   return whole;
