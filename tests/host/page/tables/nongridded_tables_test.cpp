@@ -931,6 +931,14 @@ TEST(NongriddedTables, FiguresKeepTheWordsBesideThemWhateverTheJudgeSays) {
             "{Table 7|||Server: Emma/Day|Driver|Car|Miles/Mon|Tom|Fiat|83/Tue|James|Fiat|162/Total|||899.12}");
 }
 
+TEST(NongriddedTables, ColumnsStayTogetherWhereTheJudgeTakesSomeForRowsAndSomeForLists) {
+  ColumnPage teams;
+  teams.zone(0, 0, {u"Red", u"Ann Hale", u"Bob Moss", u"Cleo Ray"});
+  teams.zone(14, 0, {u"Blue", u"Eve Hart", u"Finn Dale", u"Gus"})
+      .zone(39, 0, {u"Green", u"Ida Wood", u"Jo Penn", u"Kit"});
+  EXPECT_EQ(teams.found(), "{Red|Blue|Green/Ann Hale|Eve Hart|Ida Wood/Bob Moss|Finn Dale|Jo Penn/Cleo Ray|Gus|Kit}");
+}
+
 // The judge may be sure of one gutter only.
 TEST(NongriddedTables, ListsBesideOneThatSurelyStandsAloneDoSoToo) {
   ColumnPage towns;

@@ -247,22 +247,23 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
 }
 
 // Where columns of words are surely read one after the other. Nothing is worse than figures that lose their rows, so of
-// those the judge has no say. Lists beside each other are all read alike, so it may doubt one of them if it is sure of
-// the others.
+// those the judge has no say. Beside each other, lists are all read alike: if it is sure of some, it need not be of the
+// others, but if it takes any for rows, it is in doubt of all.
 std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
   if (mark_order(stack, gutters) == MarkOrder::along_rows ||
       std::ranges::any_of(columns_of(stack, gutters), &BlockColumn::holds_figures)) {
     return {};
   }
   std::vector<int> folds;
-  double odds_of_rows = 0;
+  double sum = 0;
   for (const int gutter : gutters) {
     const double odds = judged.odds_of_rows(stack, gutter);
-    if (odds == 0 || odds > sure_columns) continue;
-    odds_of_rows += odds;
+    if (odds == 0 || odds > sure_columns) continue;  // it knows nothing, or a table stands beside the lists
+    if (odds > 0) return {};
+    sum += odds;
     folds.push_back(gutter);
   }
-  return odds_of_rows < -sure_columns ? folds : std::vector<int>();
+  return sum < -sure_columns ? folds : std::vector<int>();
 }
 
 // Two addresses side by side in the head of an invoice say nothing of its items.

@@ -142,8 +142,8 @@ bool has_labels_over_values(const TableBlock& block, std::size_t columns) {
 }
 
 // That words in columns are read by rows; 0 where the judge can't tell. All columns of a table are read alike, so it
-// may doubt one of them if it is sure of the others. Of two columns it has to see more: the legends of two charts may
-// stand side by side as well.
+// may doubt one of them if it is sure of the others. But if it takes any for rows, it can't be sure of lists. Of two
+// columns it has to see more: the legends of two charts may stand side by side as well.
 double odds_of_rows(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
                     std::ptrdiff_t rows, const JudgedColumns& judged) {
   const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
@@ -151,9 +151,14 @@ double odds_of_rows(const TableBlock& block, std::span<const int> gutters, std::
       std::ranges::any_of(columns, has_one_piece) || std::ranges::all_of(columns, &BlockColumn::is_running_text)) {
     return 0;
   }
-  double odds = 0;
-  for (const int gutter : gutters) odds += judged.odds_of_rows(block, gutter);
-  return odds;
+  double sum = 0;
+  bool speaks_for_rows = false;
+  for (const int gutter : gutters) {
+    const double odds = judged.odds_of_rows(block, gutter);
+    sum += odds;
+    speaks_for_rows |= odds > 0;
+  }
+  return speaks_for_rows ? std::max(sum, 0.0) : sum;
 }
 
 }  // namespace
