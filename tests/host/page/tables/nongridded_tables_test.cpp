@@ -939,6 +939,26 @@ TEST(NongriddedTables, ColumnsStayTogetherWhereTheJudgeTakesSomeForRowsAndSomeFo
   EXPECT_EQ(teams.found(), "{Red|Blue|Green/Ann Hale|Eve Hart|Ida Wood/Bob Moss|Finn Dale|Jo Penn/Cleo Ray|Gus|Kit}");
 }
 
+TEST(NongriddedTables, DaysKeepTheirEntriesThoughMostLinesHaveNoDay) {
+  ColumnPage week;
+  week.lines(100, {{100, u"Monday"}, {240, u"Tuesday"}, {380, u"Wednesday"}, {520, u"Thursday"}, {660, u"Friday"}});
+  week.lines(600, {{100, u"Call the bank"},
+                   {140, u"Lunch with Rose"},
+                   {180, u"Swimming"},
+                   {240, u"Shopping"},
+                   {280, u"Dentist at noon"},
+                   {320, u"Lunch with Ben"},
+                   {380, u"Parents' evening"},
+                   {420, u"Swimming"},
+                   {460, u"Choir"},
+                   {520, u"Dentist"},
+                   {560, u"Shopping for Ann"},
+                   {660, u"Call Rose"}});
+  EXPECT_THAT(week.found(),
+              testing::AllOf(testing::StartsWith("{Monday|Call the bank"), testing::HasSubstr("/Tuesday|Shopping"),
+                             testing::HasSubstr("/Thursday|Dentist")));
+}
+
 // The judge may be sure of one gutter only.
 TEST(NongriddedTables, ListsBesideOneThatSurelyStandsAloneDoSoToo) {
   ColumnPage towns;
