@@ -85,7 +85,7 @@ float JudgedColumns::odds_of_rows(std::span<const PieceLine> lines, int gutter) 
   return odds;
 }
 
-std::optional<int> JudgedColumns::change_at(std::span<const PieceLine> lines, int gutter, double sure) const {
+std::optional<int> JudgedColumns::change_at(std::span<const PieceLine> lines, int gutter) const {
   const tagRECT white = white_around(gutter, lines);
   std::vector<Verdict> verdicts;
   std::ranges::copy_if(verdicts_, std::back_inserter(verdicts),

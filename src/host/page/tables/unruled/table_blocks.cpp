@@ -12,7 +12,6 @@
 #include <utility>
 
 #include "host/base/median.h"
-#include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 #include "host/page/tables/cells/row_breaks.h"
 #include "host/page/tables/unruled/block_columns.h"
@@ -23,11 +22,6 @@
 
 namespace zelk {
 namespace {
-
-// What the judge must say against rows, in log odds: of two columns or two tables, and of a table and a single column.
-// Lists beside each other mostly have 5 to 10. It can err: the results of a laboratory beside their units reached 3.9,
-// and the labels over a bank statement, with its dates below them, 6.2.
-DOUBLE_THRESHOLD sure_columns{"sure_columns", 4};
 
 constexpr double widest_row_step = 7;      // in sizes, from baseline to baseline
 constexpr int max_lines_between_rows = 4;  // a subheading, or the wrapped lines of a cell
@@ -258,19 +252,19 @@ std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutt
   double sum = 0;
   for (const int gutter : gutters) {
     const double odds = judged.odds_of_rows(stack, gutter);
-    if (odds == 0 || odds > sure_columns) continue;  // it knows nothing, or a table stands beside the lists
+    if (odds == 0 || odds > JudgedColumns::sure) continue;  // it knows nothing, or a table stands beside the lists
     if (odds > 0) return {};
     sum += odds;
     folds.push_back(gutter);
   }
-  return sum < -sure_columns ? folds : std::vector<int>();
+  return sum < -JudgedColumns::sure ? folds : std::vector<int>();
 }
 
 // Two addresses side by side in the head of an invoice say nothing of its items.
 std::optional<std::size_t> judged_break(const TableBlock& stack, std::span<const int> gutters,
                                         const JudgedColumns& judged) {
   for (const int gutter : gutters) {
-    const std::optional<int> change = judged.change_at(stack, gutter, sure_columns);
+    const std::optional<int> change = judged.change_at(stack, gutter);
     if (!change) continue;
     const auto below =
         std::ranges::find_if(stack, [&](const PieceLine& line) { return bounds_of(line).bottom > *change; });

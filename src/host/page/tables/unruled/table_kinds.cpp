@@ -14,9 +14,8 @@ namespace {
 constexpr int min_rows_of_two_texts = 5;   // unless the first column holds labels
 constexpr double min_aligned_share = 0.5;  // of the lines
 constexpr double min_wrapped_share = 0.3;  // likewise, where descriptions or long values go on below their rows
-constexpr double sure_lists = 4;           // what the judge must say against rows of words, in log odds
-constexpr double likely_rows = 1;          // and for them; verses side by side may have a little less
-constexpr double min_code_share = 0.3;     // of the lines of a listing
+constexpr double likely_rows = 1;       // what the judge says of them, in log odds; of verses it may say a little less
+constexpr double min_code_share = 0.3;  // of the lines of a listing
 
 bool is_comment(const TextPiece* piece) {
   const std::u16string& text = piece->text;
@@ -189,7 +188,7 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
 
   if (is_listing(block, columns, ruled)) return false;
   if (std::ranges::any_of(columns, &BlockColumn::holds_figures)) return true;
-  return odds > likely_rows || (odds > -sure_lists && is_table_of_texts(columns, rows, ruled));
+  return odds > likely_rows || (odds > -JudgedColumns::sure && is_table_of_texts(columns, rows, ruled));
 }
 
 }  // namespace zelk
