@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "host/page/tables/columns/column_pairs.h"
+#include "host/page/tables/unruled/block_columns.h"
 #include "tests/support/paths.h"
 
 namespace zelk {
@@ -47,6 +48,22 @@ TEST(ColumnPairs, ColumnsHoldNoTitleNorTheEndOfAParagraphNorTheNextSection) {
   const std::vector<ColumnPair> pairs = find_column_pairs(pieces, {});
   ASSERT_EQ(pairs.size(), 2u);
   for (const ColumnPair& pair : pairs) EXPECT_EQ(pair.left.size(), 4u);
+}
+
+// The parts in a cast list end at one edge, beside the names, and so seem to fill their lines.
+TEST(BlockColumn, LinesSetFlushRightAreNoRunningText) {
+  for (const bool flush_right : {true, false}) {
+    std::vector<TextPiece> page;
+    for (const std::u16string text :
+         {u"The first old man", u"His only wife", u"A boy and his dog", u"One stranger", u"Two men"}) {
+      const int room = 14 * (17 - static_cast<int>(text.size()));
+      page.push_back(line(flush_right ? room : 0, 40 * static_cast<int>(page.size() + 1), text));
+      if (!flush_right) page.back().box.right += room;  // justified
+    }
+    BlockColumn column;
+    for (const TextPiece& piece : page) column.pieces.push_back(&piece);
+    EXPECT_EQ(column.is_running_text(), !flush_right);
+  }
 }
 
 TEST(ColumnJudge, TakesNoDamagedFileAndNoOtherInputs) {

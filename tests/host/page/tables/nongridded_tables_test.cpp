@@ -959,17 +959,6 @@ TEST(NongriddedTables, DaysKeepTheirEntriesThoughMostLinesHaveNoDay) {
                              testing::HasSubstr("/Thursday|Dentist")));
 }
 
-// Set flush right, they fill their lines as a paragraph does.
-TEST(NongriddedTables, ThePartsOfACastStandBesideTheirNames) {
-  ColumnPage cast;
-  cast.zone(0, 0,
-            {u"       The Mayor", u"        His wife", u"Their old mother", u"      A stranger", u"       The baker"});
-  cast.zone(18, 0, {u"Megan Morris", u"Frank Harris", u"Peter Young", u"Olive Young", u"Noel Parker"});
-  EXPECT_EQ(cast.found(),
-            "{The Mayor|Megan Morris/His wife|Frank Harris/Their old mother|Peter Young/A stranger|Olive Young/"
-            "The baker|Noel Parker}");
-}
-
 // The judge may be sure of one gutter only.
 TEST(NongriddedTables, ListsBesideOneThatSurelyStandsAloneDoSoToo) {
   ColumnPage towns;

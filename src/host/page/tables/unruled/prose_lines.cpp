@@ -64,11 +64,9 @@ bool is_priced(const TextPiece& line, std::span<const TextPiece> pieces) {
   return has_amount;
 }
 
-// On either side of the line, for the parts of a cast may be set flush right against the names.
-bool has_room_for_word_of(const TextPiece& next, const TextPiece& line, const tagRECT& column) {
+bool has_room_for_word_of(const TextPiece& next, const TextPiece& line, int right) {
   const double first_word = std::min(next.text.find(u' '), next.text.size()) + 2;
-  const int room = std::max(column.right - line.box.right, line.box.left - column.left);
-  return static_cast<double>(room) * next.text.size() >= first_word * next.box.width();
+  return static_cast<double>(right - line.box.right) * next.text.size() >= first_word * next.box.width();
 }
 
 // The number of a line or the mark of a footnote.
@@ -220,7 +218,7 @@ void mark_prose(std::vector<TextPiece>& pieces) {
 bool label_entries(const Pieces& labels, const Pieces& lines) {
   constexpr int min_labels = 3;
   constexpr int max_words = 4;
-  const tagRECT column = bounds_of(lines);
+  const int right = bounds_of(lines).right;
   int beside_entries = 0;
   for (const TextPiece* label : labels) {
     if (label->word_count() > max_words || is_mark(*label)) return false;
@@ -228,7 +226,7 @@ bool label_entries(const Pieces& labels, const Pieces& lines) {
         std::ranges::find_if(lines, [&](const TextPiece* line) { return share_baseline(*label, *line); });
     if (entry == lines.end()) continue;
     const TextPiece* above = entry == lines.begin() ? nullptr : entry[-1];
-    const bool goes_on = above && !above->text.ends_with(u'.') && !has_room_for_word_of(**entry, *above, column);
+    const bool goes_on = above && !above->text.ends_with(u'.') && !has_room_for_word_of(**entry, *above, right);
     if (goes_on) return false;
     ++beside_entries;
   }
@@ -237,10 +235,10 @@ bool label_entries(const Pieces& labels, const Pieces& lines) {
 
 double share_of_full_lines(const Pieces& lines, int min_words) {
   if (begin_alike(lines)) return 0;
-  const tagRECT column = bounds_of(lines);
+  const int right = bounds_of(lines).right;
   int full = 0;
   for (std::size_t i = 1; i < lines.size(); ++i)
-    full += lines[i - 1]->word_count() >= min_words && !has_room_for_word_of(*lines[i], *lines[i - 1], column);
+    full += lines[i - 1]->word_count() >= min_words && !has_room_for_word_of(*lines[i], *lines[i - 1], right);
   return full / std::max(lines.size() - 1.0, 1.0);
 }
 
