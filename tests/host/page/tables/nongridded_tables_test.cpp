@@ -126,6 +126,13 @@ TEST(NongriddedTables, FiguresStayInLineWhereTheScanLeans) {
                    {559, u"12"}});
   EXPECT_THAT(receipt.found(), testing::HasSubstr("TOTAL|10.00"));
 
+  // So little that it was not straightened, but the menu is wide.
+  ColumnPage menu;
+  menu.page.SetSlope(-7);
+  menu.lines(100, {{100, u"Lentil soup"}, {160, u"Fish pie"}, {220, u"Apple tart"}, {280, u"Cheese"}});
+  menu.lines(2700, {{81, u"9.50"}, {141, u"11.24"}, {201, u"5.60"}, {261, u"7.25"}});
+  EXPECT_EQ(menu.found(), "{Lentil soup|9.50/Fish pie|11.24/Apple tart|5.60/Cheese|7.25}");
+
   // More at its foot than at its top.
   ColumnPage catalogue;
   catalogue.lines(100, {{100, u"THE MILL"}, {150, u"A SHEEP"}, {200, u"WINTER"}, {250, u"RED BARN"}, {300, u"OLD OAK"}})
@@ -237,6 +244,31 @@ TEST(NongriddedTables, ACurrencySignGoesWithTheAmountBeforeItWhereLinesEndInOne)
   EXPECT_EQ(invoice.found(),
             "{Lamp|68.90 €|19 %|826.80 €/Track|41.25 €|19 %|247.50 €/"
             "Plug|5.00 €|7 %|5.00 €}");
+}
+
+// The first group and the last have no rule on one side.
+TEST(NongriddedTables, RulesBetweenGroupsOfRowsAreNoFrame) {
+  ColumnPage words;
+  words.zone(0, 0, {u"door", u"fork", u"oven", u"cup", u"chair", u"plate", u"knife", u"table", u"bread", u"milk"});
+  words.zone(30, 0, {u"porte", u"four", u"tasse", u"mur", u"chaise", u"plat", u"lame", u"nappe", u"pain", u"lait"});
+  for (const int row : {2, 5, 8}) words.rule_under(row);
+  EXPECT_THAT(words.found(), testing::AllOf(testing::StartsWith("{door"), testing::EndsWith("milk|lait}")));
+}
+
+TEST(NongriddedTables, DottedRulesAreWholeEvenIfTheyWereFoundInParts) {
+  ColumnPage invoice;
+  invoice.zone(0, 0, {u"No.  Item", u"7    Tiles", u"12   Paint", u"20   Cement", u"3    Taps"});
+  invoice.zone(30, 0,
+               {u"Price     Sum", u"81.92     573.44", u"45.78     549.36", u"86.94   1,738.80", u"36.90     110.70"});
+  for (int row = 0; row < 5; ++row) {
+    const int y = 110 + 50 * row;
+    const int gap = row % 2 == 0 ? 500 : 900;
+    invoice.add_page_line({90, y}, {gap, y});
+    invoice.add_page_line({gap + 10, y}, {1200, y});
+  }
+  EXPECT_EQ(
+      invoice.found(),
+      "{No.|Item|Price|Sum/7|Tiles|81.92|573.44/12|Paint|45.78|549.36/20|Cement|86.94|1,738.80/3|Taps|36.90|110.70}");
 }
 
 TEST(NongriddedTables, HeadingsAreARowEvenWithoutARuleUnderThem) {
@@ -888,6 +920,43 @@ TEST(NongriddedTables, WordsInColumnsAreRowsOfAStaffListButNotOfListsBesideEachO
   EXPECT_EQ(lists.found(),
             "[Kitchen/Bread knife/Kettle/Tea towels/Six glasses/Oak table/Door mat][Workshop/Tool box/Rope/White paint]"
             "[Hall/Coat hooks/Wall clock/Picture frame/Step ladder]");
+}
+
+// The judge takes the days and the drivers for lists of their own.
+TEST(NongriddedTables, FiguresKeepTheWordsBesideThemWhateverTheJudgeSays) {
+  ColumnPage log;
+  log.zone(0, 0, {u"Table 7", u"Day", u"Mon", u"Tue", u"Total"}).zone(20, 1, {u"Driver", u"Tom", u"James"});
+  log.zone(45, 1, {u"Car", u"Fiat", u"Fiat"}).zone(70, 0, {u"Server: Emma", u"Miles", u"83", u"162", u"899.12"});
+  EXPECT_EQ(log.found(),
+            "{Table 7|||Server: Emma/Day|Driver|Car|Miles/Mon|Tom|Fiat|83/Tue|James|Fiat|162/Total|||899.12}");
+}
+
+TEST(NongriddedTables, ColumnsStayTogetherWhereTheJudgeTakesSomeForRowsAndSomeForLists) {
+  ColumnPage teams;
+  teams.zone(0, 0, {u"Red", u"Ann Hale", u"Bob Moss", u"Cleo Ray"});
+  teams.zone(14, 0, {u"Blue", u"Eve Hart", u"Finn Dale", u"Gus"})
+      .zone(39, 0, {u"Green", u"Ida Wood", u"Jo Penn", u"Kit"});
+  EXPECT_EQ(teams.found(), "{Red|Blue|Green/Ann Hale|Eve Hart|Ida Wood/Bob Moss|Finn Dale|Jo Penn/Cleo Ray|Gus|Kit}");
+}
+
+TEST(NongriddedTables, DaysKeepTheirEntriesThoughMostLinesHaveNoDay) {
+  ColumnPage week;
+  week.lines(100, {{100, u"Monday"}, {240, u"Tuesday"}, {380, u"Wednesday"}, {520, u"Thursday"}, {660, u"Friday"}});
+  week.lines(600, {{100, u"Call the bank"},
+                   {140, u"Lunch with Rose"},
+                   {180, u"Swimming"},
+                   {240, u"Shopping"},
+                   {280, u"Dentist at noon"},
+                   {320, u"Lunch with Ben"},
+                   {380, u"Parents' evening"},
+                   {420, u"Swimming"},
+                   {460, u"Choir"},
+                   {520, u"Dentist"},
+                   {560, u"Shopping for Ann"},
+                   {660, u"Call Rose"}});
+  EXPECT_THAT(week.found(),
+              testing::AllOf(testing::StartsWith("{Monday|Call the bank"), testing::HasSubstr("/Tuesday|Shopping"),
+                             testing::HasSubstr("/Thursday|Dentist")));
 }
 
 // The judge may be sure of one gutter only.

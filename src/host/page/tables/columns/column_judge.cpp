@@ -85,7 +85,7 @@ float JudgedColumns::odds_of_rows(std::span<const PieceLine> lines, int gutter) 
   return odds;
 }
 
-std::optional<int> JudgedColumns::change_at(std::span<const PieceLine> lines, int gutter, double sure_columns) const {
+std::optional<int> JudgedColumns::change_at(std::span<const PieceLine> lines, int gutter) const {
   const tagRECT white = white_around(gutter, lines);
   std::vector<Verdict> verdicts;
   std::ranges::copy_if(verdicts_, std::back_inserter(verdicts),
@@ -95,7 +95,7 @@ std::optional<int> JudgedColumns::change_at(std::span<const PieceLine> lines, in
     const Verdict& above = verdicts[i - 1];
     const Verdict& below = verdicts[i];
     const auto [least, greatest] = std::minmax(above.odds_of_rows, below.odds_of_rows);
-    if (least < -sure_columns && greatest > 0 && above.white.v_overlap(below.white) <= 0) return below.white.top;
+    if (least < -sure && greatest > sure && above.white.v_overlap(below.white) <= 0) return below.white.top;
   }
   return {};
 }

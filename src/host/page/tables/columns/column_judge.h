@@ -34,13 +34,17 @@ class ColumnJudge {
 // What the judge says of neighbouring columns among some pieces of text.
 class JudgedColumns {
  public:
+  // The log odds beyond which it is seldom wrong, for rows or against them. Lists beside each other mostly have 5
+  // to 10. The results of a laboratory beside their units reached 3.9 against rows.
+  static constexpr float sure = 4;
+
   JudgedColumns() = default;  // knows nothing
   JudgedColumns(const Pieces& pieces, std::span<const RLINE> rules);
 
   // The log odds that these lines are read by rows across the gutter; 0 where nothing is known.
   float odds_of_rows(std::span<const PieceLine> lines, int gutter) const;
-  // The y at which the judge turns from texts side by side to rows, or back, going down the white around the gutter.
-  std::optional<int> change_at(std::span<const PieceLine> lines, int gutter, double sure_columns) const;
+  // The y at which it turns from sure texts side by side to sure rows, or back, going down the white around the gutter.
+  std::optional<int> change_at(std::span<const PieceLine> lines, int gutter) const;
 
  private:
   struct Verdict {

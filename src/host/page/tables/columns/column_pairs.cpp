@@ -61,8 +61,8 @@ std::optional<Gap> gap_behind(const TextPiece& piece, const Pieces& pieces) {
 
 // `pieces` are in the order of their baselines.
 bool take_in(Gutter& gutter, const Gap& gap, const Pieces& pieces) {
-  constexpr double farthest_gap = 10;  // in sizes, down the page
-  constexpr double min_white = 0.65;   // likewise, across
+  constexpr double farthest_gap = 7;  // in sizes, down the page; lists in the next section of a page began at 10
+  constexpr double min_white = 0.65;  // likewise, across
   const int size = gap.left->size;
   const Gap& above = gutter.gaps.back();
   const int drop =
@@ -90,22 +90,32 @@ bool is_river(const Gutter& gutter) {
          (gutter.gaps.size() <= longest && gutter.white.width() <= widest * gutter.gaps.front().left->size);
 }
 
-// One column may go on above or below the other.
+// One column may go on above or below the other. A title in larger letters is no part of it.
 void lengthen(Gutter& gutter, const Pieces& pieces) {
   constexpr double widest_step = 1.6;  // in sizes, from line to line
+  constexpr double largest_letters = 1.2;
+  const int size = gutter.gaps.front().left->size;
   tagRECT columns = gutter.white;
   for (const Gap& gap : gutter.gaps) columns = columns | gap.left->box | gap.right->box;
   const auto goes_on = [&](const TextPiece& piece, int step) {
-    return step <= widest_step * piece.size && !gutter.is_crossed_by(piece);
+    return step <= widest_step * piece.size && piece.size <= largest_letters * size && !gutter.is_crossed_by(piece);
   };
   for (const TextPiece* piece : pieces) {
     if (piece->baseline <= gutter.white.bottom || piece->box.h_overlap(columns) <= 0) continue;
     if (!goes_on(*piece, piece->box.top - gutter.white.bottom)) break;
     gutter.white.bottom = std::max(gutter.white.bottom, piece->box.bottom);
   }
+  // The last line of a paragraph that runs over both columns.
+  const auto ends_paragraph = [&](const TextPiece& piece, int step) {
+    return std::ranges::any_of(pieces, [&](const TextPiece* above) {
+      return above->baseline < piece.baseline && piece.box.top - above->box.bottom < step &&
+             gutter.is_crossed_by(*above);
+    });
+  };
   for (auto piece = pieces.rbegin(); piece != pieces.rend(); ++piece) {
     if ((*piece)->baseline >= gutter.white.top || (*piece)->box.h_overlap(columns) <= 0) continue;
-    if (!goes_on(**piece, gutter.white.top - (*piece)->box.bottom)) break;
+    const int step = gutter.white.top - (*piece)->box.bottom;
+    if (!goes_on(**piece, step) || ends_paragraph(**piece, step)) break;
     gutter.white.top = std::min(gutter.white.top, (*piece)->box.top);
   }
 }

@@ -11,6 +11,7 @@ namespace {
 
 constexpr double widest_step = 3;  // in sizes, from line to line
 constexpr int min_lines = 3;
+constexpr std::u16string_view end_of_british_code = u"9AA";  // as in "SY8 2BT"; see shape_of()
 
 std::vector<std::u16string_view> words_of(std::u16string_view text) {
   std::vector<std::u16string_view> words;
@@ -43,12 +44,15 @@ bool has_post_code(const TextPiece& line) {
   const std::u16string last = shape_of(words.back());
   if (is_name(words[1]) && (first == u"99999" || first == u"9999")) return true;
   if (!is_name(words[0])) return false;
-  if (last == u"99999" || last == u"99999-9999") return true;
   const std::u16string area = shape_of(words[words.size() - 2]);
-  return words.size() > 2 && last == u"9AA" && area.size() <= 4 && area.front() == u'A' && area.find(u'9') != area.npos;
+  // Not "Serial no. 20335" under "Hinge 75 mm", as an invoice describes its items.
+  if (last == u"99999" || last == u"99999-9999") return area.front() == u'A';
+  return words.size() > 2 && last == end_of_british_code && area.size() <= 4 && area.front() == u'A' &&
+         area.find(u'9') != area.npos;
 }
 
-// "14 Hazel Road", "Gartenweg 8", "Flat 6, Garden Court" or "36, rue des lilas".
+// "14 Hazel Road", "Gartenweg 8", "Flat 6, Garden Court" or "36, rue des lilas". But "lpswich KW10 1EN" is the town of
+// another address, misread.
 bool has_house_number(const TextPiece& line) {
   constexpr std::size_t longest_number = 5;
   const std::vector<std::u16string_view> words = words_of(line.text);
@@ -57,7 +61,8 @@ bool has_house_number(const TextPiece& line) {
     return word.size() > 2 && 4 * std::ranges::count_if(word, ChrUIsDigit) < std::ssize(word);
   };
   return std::ranges::any_of(words, is_street) && std::ranges::any_of(words, [](std::u16string_view word) {
-           return ChrUIsDigit(word[0]) && word.size() <= longest_number && word.find(u'.') == word.npos;
+           return ChrUIsDigit(word[0]) && word.size() <= longest_number && word.find(u'.') == word.npos &&
+                  shape_of(word) != end_of_british_code;
          });
 }
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "host/base/median.h"
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
 #include "host/page/tables/unruled/addresses.h"
@@ -27,6 +28,19 @@ int mark_of(const TextPiece& piece) {
   if (std::ranges::all_of(text.substr(0, end), ChrUIsDigit)) return std::atoi(mark.c_str());
   const bool is_letter = end == 1 && ((mark[0] >= 'A' && mark[0] <= 'Z') || (mark[0] >= 'a' && mark[0] <= 'z'));
   return is_letter ? (mark[0] | 0x20) - 'a' + 1 : 0;
+}
+
+// As the parts in a cast list may be, beside the names. They all end at one edge, but fill no lines.
+bool are_flush_right(const Pieces& lines) {
+  const tagRECT column = bounds_of(lines);
+  std::vector<int> lefts;
+  for (const TextPiece* line : lines) lefts.push_back(line->box.left);
+  const int usual_left = median_of(std::move(lefts));
+  const auto begins_in_line = [&](const TextPiece* line) {
+    return 2 * std::abs(line->box.left - usual_left) < line->size;
+  };
+  return std::ranges::all_of(lines, [&](auto* line) { return 2 * (column.right - line->box.right) <= line->size; }) &&
+         2 * std::ranges::count_if(lines, begins_in_line) < std::ssize(lines);
 }
 
 }  // namespace
@@ -72,7 +86,8 @@ bool BlockColumn::holds_index_entries() const {
 }
 
 bool BlockColumn::is_running_text() const {
-  return std::ssize(pieces) >= min_lines_of_text && share_of_full_lines(pieces, 2) >= min_full_share;
+  return std::ssize(pieces) >= min_lines_of_text && share_of_full_lines(pieces, 2) >= min_full_share &&
+         !are_flush_right(pieces);
 }
 
 double BlockColumn::mean_length() const {

@@ -9,7 +9,6 @@
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
-#include "host/page/tables/cells/row_breaks.h"
 #include "host/page/tables/unruled/block_columns.h"
 
 namespace zelk {
@@ -277,18 +276,6 @@ std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Piec
     if (i > 0 && std::ranges::any_of(prose, is_inside)) return i;
   }
   return {};
-}
-
-// Its last word stands at the outer edge. A heading begins with its column or is centred over it, unless it is one of
-// figures.
-bool begins_with_running_head(const TableBlock& stack, std::span<const int> gutters, std::span<const RLINE> rules) {
-  if (stack.size() < 2 || gutters.empty() || stack.front().size() < 2) return false;
-  const BlockColumn column = columns_of({stack.begin() + 1, stack.end()}, gutters).back();
-  const std::vector<int> row_rules = row_rules_in(bounds_of(stack), rules);
-  const TextPiece& last = *stack.front().back();
-  return !row_rules.empty() && row_rules.front() < stack[1].front()->baseline && !column.pieces.empty() &&
-         !column.holds_figures() && last.box.left - column.left() > last.size &&
-         last.box.centre_x() - bounds_of(column.pieces).centre_x() > last.size;
 }
 
 }  // namespace zelk

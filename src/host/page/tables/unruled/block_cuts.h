@@ -41,7 +41,4 @@ std::optional<std::size_t> widest_break(const TableBlock& stack);
 // be torn up into its cells. Answers the line that would take it in.
 std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Pieces& prose);
 
-// Whether the first line is a running head, such as the guide words of a dictionary, and a rule parts it from the rest.
-bool begins_with_running_head(const TableBlock& stack, std::span<const int> gutters, std::span<const RLINE> rules);
-
 }  // namespace zelk

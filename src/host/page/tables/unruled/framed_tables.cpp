@@ -25,10 +25,31 @@ bool is_written_on(const RLINE& rule, const Pieces& pieces) {
   });
 }
 
+// A dotted rule may have been found in parts, which would frame a few columns of the table.
+std::vector<RLINE> whole_rules(std::span<const RLINE> rules, int widest_gap) {
+  std::vector<RLINE> from_the_left;
+  std::ranges::copy_if(rules, std::back_inserter(from_the_left), &RLINE::horizontal);
+  std::ranges::stable_sort(from_the_left, {}, &RLINE::x1);
+  std::vector<RLINE> whole;
+  for (const RLINE& rule : from_the_left) {
+    const auto goes_on = [&](const RLINE& part) {
+      return std::abs(part.x2 - rule.x1) <= widest_gap && std::abs(part.y2 - rule.y1) <= rule.width;
+    };
+    const auto part = std::ranges::find_if(whole, goes_on);
+    if (part == whole.end()) {
+      whole.push_back(rule);
+    } else {
+      part->x2 = rule.x2;
+      part->y2 = rule.y2;
+    }
+  }
+  return whole;
+}
+
 std::vector<RuleSet> rules_with_same_ends(std::span<const RLINE> rules, const Pieces& pieces, int tolerance) {
   std::vector<RuleSet> sets;
-  for (const RLINE& rule : rules) {
-    if (!rule.horizontal() || is_written_on(rule, pieces)) continue;
+  for (const RLINE& rule : whole_rules(rules, tolerance)) {
+    if (is_written_on(rule, pieces)) continue;
     const auto has_same_ends = [&](const RuleSet& set) {
       return std::abs(set[0].x1 - rule.x1) <= tolerance && std::abs(set[0].x2 - rule.x2) <= tolerance;
     };
@@ -90,6 +111,15 @@ bool goes_on_below(const RLINE& upper, const RLINE& lower, const Pieces& pieces)
          stands_in_columns(pieces_between(lower, end_of_next, pieces));
 }
 
+// Nor are rules that part groups of as many rows each. The first group has none above it.
+bool goes_on_above(const RLINE& upper, const RLINE& lower, const Pieces& pieces) {
+  RLINE begin_of_last = upper;
+  begin_of_last.y1 -= lower.y1 - upper.y1;
+  const std::size_t rows = lines_of(pieces_between(upper, lower, pieces)).size();
+  const Pieces above = pieces_between(begin_of_last, upper, pieces);
+  return rows > 1 && lines_of(above).size() == rows && stands_in_columns(above);
+}
+
 }  // namespace
 
 std::vector<std::vector<PieceLine>> find_framed_blocks(const Pieces& pieces, std::span<const RLINE> rules) {
@@ -114,7 +144,7 @@ std::vector<std::vector<PieceLine>> find_framed_blocks(const Pieces& pieces, std
       if (lower > upper + 1) {
         std::vector<PieceLine> block = table_lines_of(std::move(text));
         if (count_headings(block, find_gutters(block), rules) > 0 && !leaves_out_labels(block, set[upper], pieces) &&
-            !goes_on_below(set[lower - 1], set[lower], pieces)) {
+            !goes_on_below(set[lower - 1], set[lower], pieces) && !goes_on_above(set[upper], set[upper + 1], pieces)) {
           blocks.push_back(std::move(block));
         }
       }

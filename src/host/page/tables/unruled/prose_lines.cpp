@@ -199,7 +199,9 @@ void mark_prose_lines(std::vector<TextPiece>& pieces) {
     std::span<const TextPiece> run(first, end);
     if (!is_whole(run.front())) run = run.subspan(1);
     if (!run.empty() && !is_whole(run.back())) run = run.first(run.size() - 1);
-    if (is_paragraph(run, pieces)) {
+    // The marks of an attendance list, such as "x / x x", may fill their lines as well.
+    const bool has_words = !run.empty() && std::ranges::any_of(pieces_of(run), &TextPiece::has_word);
+    if (has_words && is_paragraph(run, pieces)) {
       for (TextPiece& piece : pieces_of(run)) piece.prose = true;
     }
     first = end;

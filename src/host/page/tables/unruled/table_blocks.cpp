@@ -12,7 +12,6 @@
 #include <utility>
 
 #include "host/base/median.h"
-#include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 #include "host/page/tables/cells/row_breaks.h"
 #include "host/page/tables/unruled/block_columns.h"
@@ -23,11 +22,6 @@
 
 namespace zelk {
 namespace {
-
-// What the judge must say against rows, in log odds: of two columns or two tables, and of a table and a single column.
-// Lists beside each other mostly have 5 to 10. It can err: the results of a laboratory beside their units reached 3.9,
-// and the labels over a bank statement, with its dates below them, 6.2.
-DOUBLE_THRESHOLD sure_columns{"sure_columns", 4};
 
 constexpr double widest_row_step = 7;      // in sizes, from baseline to baseline
 constexpr int max_lines_between_rows = 4;  // a subheading, or the wrapped lines of a cell
@@ -247,28 +241,30 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
 }
 
 // Where columns of words are surely read one after the other. Nothing is worse than figures that lose their rows, so of
-// those the judge has no say.
+// those the judge has no say. Beside each other, lists are all read alike: if it is sure of some, it need not be of the
+// others, but if it takes any for rows, it is in doubt of all.
 std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
   if (mark_order(stack, gutters) == MarkOrder::along_rows ||
       std::ranges::any_of(columns_of(stack, gutters), &BlockColumn::holds_figures)) {
     return {};
   }
-  const auto folds_below = [&](double odds) {
-    std::vector<int> folds;
-    std::ranges::copy_if(gutters, std::back_inserter(folds),
-                         [&](int gutter) { return judged.odds_of_rows(stack, gutter) < odds; });
-    return folds;
-  };
-  // Beside a list that surely stands alone, the others mostly do so too.
-  constexpr double likely_columns = 1;
-  return folds_below(-sure_columns).empty() ? std::vector<int>() : folds_below(-likely_columns);
+  std::vector<int> folds;
+  double sum = 0;
+  for (const int gutter : gutters) {
+    const double odds = judged.odds_of_rows(stack, gutter);
+    if (odds == 0 || odds > JudgedColumns::sure) continue;  // it knows nothing, or a table stands beside the lists
+    if (odds > 0) return {};
+    sum += odds;
+    folds.push_back(gutter);
+  }
+  return sum < -JudgedColumns::sure ? folds : std::vector<int>();
 }
 
 // Two addresses side by side in the head of an invoice say nothing of its items.
 std::optional<std::size_t> judged_break(const TableBlock& stack, std::span<const int> gutters,
                                         const JudgedColumns& judged) {
   for (const int gutter : gutters) {
-    const std::optional<int> change = judged.change_at(stack, gutter, sure_columns);
+    const std::optional<int> change = judged.change_at(stack, gutter);
     if (!change) continue;
     const auto below =
         std::ranges::find_if(stack, [&](const PieceLine& line) { return bounds_of(line).bottom > *change; });
@@ -287,8 +283,6 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
     collect_tables({stack.begin(), stack.begin() + cut}, page, tables);
     collect_tables({stack.begin() + cut, stack.end()}, page, tables);
   };
-  if (begins_with_running_head(stack, gutters, page.rules))
-    return collect_tables({stack.begin() + 1, stack.end()}, page, tables);
   // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
   if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt)
     return collect_above_and_below(*cut);
@@ -330,12 +324,9 @@ std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const 
     tables.push_back(std::move(block));
   }
   for (const Stack& stack : stacks_of(chains_of(free_pieces))) {
-    const std::size_t found = tables.size();
     Pieces all = stack.pieces;
     all.insert(all.end(), stack.loose.begin(), stack.loose.end());
     collect_tables(table_lines_of(std::move(all)), page, tables);
-    // A list that is set at heights of its own would cost the table beside it its rows.
-    if (tables.size() == found && !stack.loose.empty()) collect_tables(table_lines_of(stack.pieces), page, tables);
   }
   for (const TableBlock& table : tables) take_out(table, free_pieces);
   for (TableBlock& table : tables) {

@@ -2,9 +2,6 @@
 #include "host/page/tables/unruled/table_kinds.h"
 
 #include <algorithm>
-#include <array>
-#include <cmath>
-#include <cstdlib>
 
 #include "host/language/character_classes.h"
 #include "host/page/tables/cells/row_breaks.h"
@@ -17,9 +14,8 @@ namespace {
 constexpr int min_rows_of_two_texts = 5;   // unless the first column holds labels
 constexpr double min_aligned_share = 0.5;  // of the lines
 constexpr double min_wrapped_share = 0.3;  // likewise, where descriptions or long values go on below their rows
-constexpr double sure_lists = 4;           // what the judge must say against rows of words, in log odds
-constexpr double likely_rows = 1;          // and for them; verses side by side may have a little less
-constexpr double min_code_share = 0.3;     // of the lines of a listing
+constexpr double likely_rows = 1;       // what the judge says of them, in log odds; of verses it may say a little less
+constexpr double min_code_share = 0.3;  // of the lines of a listing
 
 bool is_comment(const TextPiece* piece) {
   const std::u16string& text = piece->text;
@@ -57,26 +53,6 @@ bool are_lists_of_phrases(std::span<const BlockColumn> columns) {
   const double last = columns.back().mean_length();
   return columns.size() == 2 && std::max(first, last) <= max_length_ratio * std::min(first, last) &&
          std::ranges::all_of(columns, [&](const BlockColumn& column) { return column.share(is_phrase) >= min_share; });
-}
-
-// The scales on both sides of a chart run up the page in even steps.
-bool are_scales(std::span<const BlockColumn> columns) {
-  constexpr std::size_t min_marks = 4;
-  constexpr double tolerance = 0.01;
-  return std::ranges::all_of(std::array{&columns.front(), &columns.back()}, [](const BlockColumn* column) {
-    std::vector<double> marks;
-    for (const TextPiece* piece : column->pieces) {
-      std::string digits(piece->text.begin(), piece->text.end());
-      std::erase(digits, ',');
-      marks.push_back(std::atof(digits.c_str()));
-    }
-    if (marks.size() < min_marks) return false;
-    const double step = marks[0] - marks[1];
-    for (std::size_t i = 1; i < marks.size(); ++i) {
-      if (step <= 0 || std::abs(marks[i - 1] - marks[i] - step) > tolerance * step) return false;
-    }
-    return true;
-  });
 }
 
 // Rather than the dots of a leader and an arrow behind some of them.
@@ -165,8 +141,8 @@ bool has_labels_over_values(const TableBlock& block, std::size_t columns) {
 }
 
 // That words in columns are read by rows; 0 where the judge can't tell. All columns of a table are read alike, so it
-// may doubt one of them if it is sure of the others. Of two columns it has to see more: the legends of two charts may
-// stand side by side as well.
+// may doubt one of them if it is sure of the others. But if it takes any for rows, it can't be sure of lists. Of two
+// columns it has to see more: the legends of two charts may stand side by side as well.
 double odds_of_rows(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
                     std::ptrdiff_t rows, const JudgedColumns& judged) {
   const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
@@ -174,9 +150,14 @@ double odds_of_rows(const TableBlock& block, std::span<const int> gutters, std::
       std::ranges::any_of(columns, has_one_piece) || std::ranges::all_of(columns, &BlockColumn::is_running_text)) {
     return 0;
   }
-  double odds = 0;
-  for (const int gutter : gutters) odds += judged.odds_of_rows(block, gutter);
-  return odds;
+  double sum = 0;
+  bool speaks_for_rows = false;
+  for (const int gutter : gutters) {
+    const double odds = judged.odds_of_rows(block, gutter);
+    sum += odds;
+    speaks_for_rows |= odds > 0;
+  }
+  return speaks_for_rows ? std::max(sum, 0.0) : sum;
 }
 
 }  // namespace
@@ -199,18 +180,15 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
     return true;
   }
   if (columns.size() == 2 && label_entries(columns[0].pieces, columns[1].pieces)) return true;
-  const bool may_wrap = columns.back().holds_prices() || has_bold_labels(columns);
+  const double odds = odds_of_rows(block, gutters, columns, rows, judged);
+  const bool may_wrap = columns.back().holds_prices() || has_bold_labels(columns) || odds > likely_rows;
   const double min_share = may_wrap ? min_wrapped_share : min_aligned_share;
   const bool two_columns = columns.size() == 2;
   if (rows < min_table_rows - !two_columns || (!ruled && rows < min_share * block.size())) return false;
-  // A running head and a widely spaced formula a few lines below it are no two rows.
-  const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
-  if (rows < min_table_rows && std::ranges::any_of(block, runs_across)) return false;
 
-  if (is_listing(block, columns, ruled) || are_scales(columns)) return false;
+  if (is_listing(block, columns, ruled)) return false;
   if (std::ranges::any_of(columns, &BlockColumn::holds_figures)) return true;
-  const double odds = odds_of_rows(block, gutters, columns, rows, judged);
-  return odds > likely_rows || (odds > -sure_lists && is_table_of_texts(columns, rows, ruled));
+  return odds > likely_rows || (odds > -JudgedColumns::sure && is_table_of_texts(columns, rows, ruled));
 }
 
 }  // namespace zelk

@@ -486,6 +486,8 @@ std::vector<TextPiece> text_pieces(const CPage& page) {
     cut_line(page.GetText().subspan(place, end - first), place, *first, page.lines(), currency_last, pieces);
     first = end;
   }
+  // Where a sheet still leans a little, the prices at its right edge would be up to half a line off their dishes.
+  for (TextPiece& piece : pieces) piece.baseline -= page.GetSlope() * piece.box.centre_x() / 1000;
   cut_at_columns(page.GetText(), page.lines(), pieces);
   join_stretched_lines(page.GetText(), pieces);
   if (is_typewritten(page.GetText())) join_typewritten(pieces, page.lines());
