@@ -500,6 +500,15 @@ TEST(Figures, WhatHoldsTextIsNoFigure) {
          }
          page.oval({375, 490, 520, 600});
        }},
+      {"figures between thick rules",
+       [](FigurePage& page) {
+         page.paint({200, 440, 1000, 450});
+         for (const int x : {460, 730}) page.paint({x, 350, x + 10, 850});
+         for (const int left : {250, 520, 790}) {
+           page.write(u"£68", left, 470);
+           for (int top = 530; top < 840; top += 60) page.write(u"800 GB", left, top);
+         }
+       }},
   };
   for (const auto& [name, draw] : cases) {
     FigurePage sheet;

@@ -19,6 +19,7 @@ constexpr int shortest_open_photograph = 10;
 constexpr int shortest_drawing = 6;
 constexpr int narrowest_drawing = 2;
 constexpr double broadest_pen = 0.25;
+constexpr double broadest_rule = 0.5;
 constexpr double min_dot = 0.2;  // the dots of a finer screen never pass for letters
 // Larger ones are no dots of a photograph, but may be the blots that bold figures leave on a blurred receipt, 0.9 high.
 constexpr double max_dot = 0.8;
@@ -79,17 +80,24 @@ bool is_photograph(const Component& shape, const PageImages& page, int text_heig
          holes_within(box, page.bilevel) >= min_photograph_holes;
 }
 
-bool is_drawing(const Component& shape, std::int64_t bent_ink, int text_height) {
+bool is_drawing(const Component& shape, int text_height) {
   const tagRECT& box = shape.box;
   return is_thin(shape, text_height) && longer_side(box) >= shortest_drawing * text_height &&
-         shorter_side(box) >= narrowest_drawing * text_height && shape.density() <= densest_drawing &&
-         bent_ink >= min_bent_share * shape.area;
+         shorter_side(box) >= narrowest_drawing * text_height && shape.density() <= densest_drawing;
+}
+
+// Between thick rules, the insides of letters would pass for the light parts of a photograph. The black border of a scan
+// is broader.
+bool is_grid(const Component& shape, std::int64_t bent_ink, int text_height) {
+  return shape.density() <= densest_drawing && shape.stroke_width() <= broadest_rule * text_height &&
+         bent_ink < min_bent_share * shape.area;
 }
 
 ArtPiece::Kind kind_of(const Component& shape, std::int64_t bent_ink, const PageImages& page, int text_height) {
   using enum ArtPiece::Kind;
+  if (is_grid(shape, bent_ink, text_height)) return rule;
   if (is_photograph(shape, page, text_height)) return photograph;
-  if (is_drawing(shape, bent_ink, text_height)) return drawing;
+  if (is_drawing(shape, text_height)) return drawing;
   return shape.density() > densest_drawing && shorter_side(shape.box) >= text_height ? bold_shape : rule;
 }
 
