@@ -110,6 +110,11 @@ void take_in_headings(TableBlock& table, const Pieces& free_pieces) {
       headings.push_back(top = *next);
     }
   }
+  // What stands beside one of them is no less a part of the table.
+  const tagRECT grown = bounds_of(table) | bounds_of(headings);
+  std::ranges::copy_if(free_pieces, std::back_inserter(headings), [&](const TextPiece* piece) {
+    return !piece->prose && grown.contains(piece->box) && std::ranges::find(headings, piece) == headings.end();
+  });
   if (!headings.empty()) add_to(table, std::move(headings));
 }
 

@@ -114,18 +114,20 @@ bool stands_apart(const TableBlock& lines, const PieceLine& row) {
   return row.front()->baseline - last.baseline > widest_heading_step * last.size;
 }
 
-// The items of an invoice follow the address and the date closely, but have headings of their own. The lines above may
-// add columns that the items lack.
-bool is_bold_heading(const TableBlock& lines, std::size_t index, std::span<const int> gutters) {
+// The items of an invoice follow the address and the date closely, but have headings of their own, of one line or
+// several. The lines above may add columns that the items lack. Bold text that stands alone is a title.
+bool begins_bold_headings(const TableBlock& lines, std::size_t index, std::span<const int> gutters) {
   constexpr std::size_t min_headings = 3;
-  const PieceLine& line = lines[index];
-  if (line.size() < min_headings || !std::ranges::all_of(line, &TextPiece::bold) ||
-      std::ranges::any_of(line, &TextPiece::is_figure)) {
-    return false;
+  const auto is_bold = [](const PieceLine& line) { return std::ranges::all_of(line, &TextPiece::bold); };
+  if (index > 0 && lines[index - 1].size() > 1 && is_bold(lines[index - 1])) return false;
+  for (; index < lines.size() && is_bold(lines[index]); ++index) {
+    const PieceLine& line = lines[index];
+    if (line.size() < min_headings || has_figure(line)) continue;
+    const bool heads_next =
+        index + 1 < lines.size() && lines[index + 1].size() == line.size() && has_figure(lines[index + 1]);
+    if (heads_next || line.size() >= gutters.size()) return true;
   }
-  const bool heads_next = index + 1 < lines.size() && lines[index + 1].size() == line.size() &&
-                          std::ranges::any_of(lines[index + 1], &TextPiece::is_figure);
-  return heads_next || line.size() >= gutters.size();
+  return false;
 }
 
 // The name of a firm and the word "Invoice" beside it are no row of the addresses below.
@@ -183,7 +185,7 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       continue;
     }
     if (runs.empty() || std::ssize(between) + 2 * across > max_lines_between_rows || stands_apart(between, line) ||
-        is_bold_heading(stack, i, gutters) || is_much_smaller(line, runs.back().front()) ||
+        begins_bold_headings(stack, i, gutters) || is_much_smaller(line, runs.back().front()) ||
         ends_sums(runs.back(), between.empty() ? line : between.front(), line, gutters)) {
       // The number and the date of an invoice may have columns of their own, which its items run across.
       between = rows_in_one_run(between);

@@ -106,20 +106,35 @@ int baseline_of_signs(const tagRECT& box, int size) {
   return box.centre_y() + (is_tall ? size / 2 : size / 3);
 }
 
+// The lines of single figures are known less well. "34.4%" was taken to stand half a line too high, and so became a row
+// of its own.
+int baseline_of(std::span<const LETTER> letters, int size) {
+  constexpr double deepest_figure = 0.4;  // in sizes; old-style figures hang down by 0.3
+  std::vector<int> baselines;
+  std::vector<int> feet;
+  for (const LETTER& letter : letters) {
+    if (ChrUIsAlNum(letter.code)) baselines.push_back(letter.baseline);
+    if (ChrUIsDigit(letter.code)) feet.push_back(letter.rect().bottom);
+  }
+  const int baseline = median_of(std::move(baselines));
+  const int foot = feet.empty() ? baseline : median_of(std::move(feet));
+  return std::abs(foot - baseline) > deepest_figure * size ? foot : baseline;
+}
+
 TextPiece piece_of(std::span<const LETTER> letters, int line) {
   TextPiece piece;
-  std::vector<int> baselines;
+  bool has_characters = false;
   std::size_t bold = 0;
   for (const LETTER& letter : letters) {
     piece.text += letter.code;
     if (letter.is_space()) continue;
     piece.box |= letter.rect();
-    if (ChrUIsAlNum(letter.code)) baselines.push_back(letter.baseline);
+    has_characters |= ChrUIsAlNum(letter.code);
     bold += letter.style.has(LetterStyle::bold);
   }
   piece.text.erase(piece.text.find_last_not_of(u' ') + 1);
   piece.size = cap_height_of(letters);
-  piece.baseline = baselines.empty() ? baseline_of_signs(piece.box, piece.size) : median_of(std::move(baselines));
+  piece.baseline = has_characters ? baseline_of(letters, piece.size) : baseline_of_signs(piece.box, piece.size);
   piece.letter_count = letters.size();
   for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
     const int left = letters[i - 1].right();
@@ -413,7 +428,7 @@ bool is_stretched(std::span<const TextPiece> parts, std::span<const WordLine> li
     ++level;
     rows += has_gaps && stand_under_each_other(words, others, piece.size);
   }
-  return rows < level && (figures == 0 || rows == 0);
+  return 2 * rows <= level && level > 0 && (figures == 0 || rows == 0);
 }
 
 void join_stretched_lines(std::span<const LETTER> letters, std::vector<TextPiece>& pieces) {
