@@ -15,11 +15,11 @@ void add_to(TableBlock& table, Pieces pieces) {
   table = table_lines_of(std::move(pieces));
 }
 
+// All of them, but the labels may go without a heading.
 bool fills_columns(const PieceLine& line, std::span<const int> gutters) {
-  constexpr std::size_t min_columns = 3;
   std::set<int> columns;
   for (const TextPiece* piece : line) columns.insert(column_of(*piece, gutters));
-  return columns.size() >= min_columns && columns.size() == gutters.size() + 1 && columns.size() == line.size() &&
+  return gutters.size() > 1 && columns.size() == gutters.size() + columns.contains(0) &&
          std::ranges::none_of(line, [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
 }
 
@@ -31,8 +31,7 @@ class LineAbove {
     Pieces close;
     std::ranges::copy_if(free_pieces, std::back_inserter(close), [&](const TextPiece* piece) {
       const int step = first_.baseline - piece->baseline;
-      const int x = piece->box.centre_x();
-      return !piece->prose && step > 0 && step < farthest * piece->size && x > bounds_.left && x < bounds_.right;
+      return !piece->prose && step > 0 && step < farthest * piece->size && piece->box.h_overlap(bounds_) > 0;
     });
     if (!close.empty()) line_ = lines_of(std::move(close)).back();
   }

@@ -331,6 +331,8 @@ std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const 
     take_out(block, free_pieces);
     tables.push_back(std::move(block));
   }
+  // Or they would be taken for the last row of what stands above.
+  for (TableBlock& table : tables) take_in_spanning_headings(table, free_pieces, rules);
   for (const Stack& stack : stacks_of(chains_of(free_pieces))) {
     const std::size_t found = tables.size();
     Pieces all = stack.pieces;

@@ -428,7 +428,7 @@ bool is_stretched(std::span<const TextPiece> parts, std::span<const WordLine> li
     ++level;
     rows += has_gaps && stand_under_each_other(words, others, piece.size);
   }
-  return 2 * rows <= level && level > 0 && (figures == 0 || rows == 0);
+  return 2 * rows < level && (figures == 0 || rows == 0);
 }
 
 void join_stretched_lines(std::span<const LETTER> letters, std::vector<TextPiece>& pieces) {
