@@ -66,16 +66,21 @@ bool may_go_on(const Heading& above, const Heading& below, std::span<const RLINE
   return is_aligned && above.first == below.first && above.last == below.last && !is_rule_between(above, below, rules);
 }
 
-// "Number" and "Share" beside another "Number" and "Share" are the same but for what stands over the first of each.
+// "Number" and "Share" beside another "Number" and "Share" are the same but for what stands over one of each.
 bool parts_equal_headings(const HeadingLine& line, const HeadingLine& below) {
   std::map<std::u16string_view, std::set<std::u16string_view>> texts_over;
-  const auto is_bare_again = [&](const Heading& heading) {
+  std::set<std::u16string_view> bare;
+  for (const Heading& heading : below) {
     const auto over = std::ranges::find_if(line, [&](const Heading& other) { return other.shares_columns(heading); });
-    const std::u16string_view text = over == line.end() ? std::u16string_view() : over->text;
-    return !texts_over[heading.text].insert(text).second && text.empty();
-  };
-  const bool has_bare_twins = std::ranges::count_if(below, is_bare_again) > 0;
-  return has_bare_twins && std::ranges::any_of(texts_over, [](const auto& over) { return over.second.size() > 1; });
+    if (over == line.end()) {
+      bare.insert(heading.text);
+    } else {
+      texts_over[heading.text].insert(over->text);
+    }
+  }
+  return std::ranges::any_of(texts_over, [](const auto& entry) { return entry.second.size() > 1; }) &&
+         std::ranges::any_of(
+             bare, [&](std::u16string_view text) { return std::ranges::count(below, text, &Heading::text) > 1; });
 }
 
 // From the top.

@@ -74,13 +74,14 @@ bool holds_rule(const tagRECT& gap, std::span<const RLINE> rules) {
   return std::ranges::any_of(rules, [&](const RLINE& rule) { return is_rule_in_gap(rule, gap); });
 }
 
-// "•", "3." or "(b)" belongs to the item after it. "No." and "Pos." head columns.
+// "•", "3." or "(b)" belongs to the item after it. "No.", "Pos." and "(%)" head columns.
 bool is_list_marker(std::span<const LETTER> letters) {
   while (letters.back().is_space()) letters = letters.first(letters.size() - 1);
   const char16_t last = letters.back().code;
   if (letters.size() == 1) return is_one_of(last, u"•·▪■□○●◦*");
   const bool is_word = ChrUIsUpper(letters[0].code) && ChrUIsLower(letters[1].code);
-  return letters.size() <= longest_list_marker && !is_word && (last == u'.' || last == u')');
+  const bool is_sign = std::ranges::none_of(letters, ChrUIsAlNum, &LETTER::code);
+  return letters.size() <= longest_list_marker && !is_word && !is_sign && (last == u'.' || last == u')');
 }
 
 // "68.90 €" or "€ 68.90". Between two amounts a sign may belong to either; those at the ends of the lines tell.
@@ -307,34 +308,40 @@ bool is_narrow_gutter(int left, int right, const TextPiece& piece, std::span<con
   return rows >= min_rows && parting >= min_parting_share * rows;
 }
 
+// As the gaps of "Last reading   This reading   Units used" do. Where a line of a paragraph is stretched, none of its
+// gaps may lie between two words that stand over entries.
+bool all_begin_columns(std::span<const TextPiece::Gap> gaps, const TextPiece& piece, std::span<const LETTER> text,
+                       std::span<const TextPiece> pieces) {
+  for (std::size_t i = 0; i < gaps.size(); ++i) {
+    const std::size_t end = i + 1 < gaps.size() ? gaps[i + 1].next : text.size();
+    const TextPiece part = piece_of(text.subspan(gaps[i].next, end - gaps[i].next), piece.line);
+    if (!begins_column(part, piece, pieces)) return false;
+  }
+  return !gaps.empty();
+}
+
 void cut_at_columns(std::span<const LETTER> letters, std::span<const RLINE> rules, std::vector<TextPiece>& pieces) {
-  constexpr double min_gap = 0.75;       // of one that always parts two pieces
-  constexpr double min_gap_ratio = 1.5;  // to the other spaces
+  constexpr double min_gap = 0.75;  // of one that always parts two pieces
   const std::vector<FigureGap> figure_gaps = gaps_between_figures(pieces);
   for (std::size_t index = 0; index < pieces.size(); ++index) {
+    if (pieces[index].gaps.empty()) continue;
     const std::span text = letters.subspan(pieces[index].first_letter, pieces[index].letter_count);
-    std::vector<std::pair<int, std::size_t>> gaps;  // and where the next word begins
-    for (std::size_t i = 1; i + 1 < text.size(); ++i) {
-      if (text[i].is_space() && !text[i - 1].is_space() && !text[i + 1].is_space())
-        gaps.emplace_back(text[i + 1].left - text[i - 1].right(), i + 1);
-    }
-    if (gaps.empty()) continue;
-    std::ranges::sort(gaps, std::greater());
-    const auto [widest, next] = gaps.front();
+    const auto width = [](const TextPiece::Gap& gap) { return gap.right - gap.left; };
+    std::vector<TextPiece::Gap> wide = pieces[index].gaps;
+    std::erase_if(wide, [&](const TextPiece::Gap& gap) { return width(gap) < min_gap * min_parting_gap(text); });
+    const bool parts_entries = all_begin_columns(wide, pieces[index], text, pieces);
+    const auto [left, right, next] =
+        parts_entries ? wide.front() : *std::ranges::max_element(pieces[index].gaps, {}, width);
     const LETTER& before = text[next - 2];
     const tagRECT both = before.rect() | text[next].rect();
-    const bool is_wide =
-        widest >= min_gap * min_parting_gap(text) && (gaps.size() == 1 || widest >= min_gap_ratio * gaps[1].first);
     const bool is_between_figures = ChrUIsDigit(before.code) && ChrUIsDigit(text[next].code) &&
-                                    is_narrow_gutter(before.right(), text[next].left, pieces[index], figure_gaps);
+                                    is_narrow_gutter(left, right, pieces[index], figure_gaps);
     const bool is_section_number = next <= longest_list_marker && ChrUIsDigit(text[0].code);
     const bool is_dots = before.code == u'.' && (next == 2 || !ChrUIsAlNum(text[next - 3].code));
-    if (!(is_wide || is_between_figures) || is_dots || (is_section_number && !is_between_figures) ||
-        is_list_marker(text.first(next)) ||
-        holds_leader({before.right(), both.top, text[next].left, both.bottom}, rules))
+    if (!(parts_entries || is_between_figures) || is_dots || (is_section_number && !is_between_figures) ||
+        is_list_marker(text.first(next)) || holds_leader({left, both.top, right, both.bottom}, rules))
       continue;
     TextPiece rest = piece_of(text.subspan(next), pieces[index].line);
-    if (!is_between_figures && !begins_column(rest, pieces[index], pieces)) continue;
     TextPiece first = piece_of(text.first(next), pieces[index].line);
     first.first_letter = pieces[index].first_letter;
     rest.first_letter = first.first_letter + next;
