@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "host/page/tables/cells/column_spans.h"
 #include "host/page/tables/cells/row_breaks.h"
 #include "host/page/tables/cells/text_grid.h"
@@ -256,12 +257,19 @@ class HeadingGrid {
 };
 
 // "2019" and "Q1" head columns as often as they are entries.
-bool has_amount(const Pieces& line) {
+bool is_period(std::u16string_view text) {
   constexpr std::size_t longest_period = 4;
+  return text.size() <= longest_period && std::ranges::all_of(text, ChrUIsAlNum) &&
+         (ChrUIsAlpha(text.front()) ||
+          (text.size() == longest_period && (text.starts_with(u"19") || text.starts_with(u"20"))));
+}
+
+// What no heading holds: an amount, the dash of an empty entry, or "To: Hill Farm" in the details above a table.
+bool has_entry(const Pieces& line) {
   return std::ranges::any_of(line, [](const TextPiece* piece) {
-    const bool is_period = piece->text.size() <= longest_period && std::ranges::all_of(piece->text, ChrUIsAlNum) &&
-                           (piece->text.size() == longest_period || ChrUIsAlpha(piece->text.front()));
-    return piece->is_figure() && !is_period;
+    const std::u16string_view text = piece->text;
+    return (piece->is_figure() && !is_period(text)) || text.find(u": ") != text.npos ||
+           (text.size() == 1 && is_one_of(text.front(), u"-–—"));
   });
 }
 
@@ -272,7 +280,7 @@ std::size_t count_unruled_headings(std::span<const Pieces> lines, std::span<cons
   constexpr double min_step_to_row = 1.2;  // in steps between their own lines
   const auto has_label = [&](const Pieces& line) { return column_of(*line.front(), gutters) == 0; };
   if (gutters.size() + 1 < min_columns) return 0;
-  const auto body = std::ranges::find_if(lines, has_amount);
+  const auto body = std::ranges::find_if(lines, has_entry);
   if (body == lines.end()) return 0;
   std::span headings(lines.begin(), body);
   // A subheading, a label that wraps, or "(in millions)".
@@ -317,11 +325,11 @@ std::size_t count_headings(std::span<const Pieces> lines, std::span<const int> g
   const std::span headings(lines.begin(), body);
   const TextPiece* label = nullptr;
   int labels = 0;
-  int amounts = 0;
+  int entries = 0;
   bool has_figures = false;
   for (const Pieces& line : headings) {
     const TextPiece& first = *line.front();
-    amounts += has_amount(line);
+    entries += has_entry(line);
     has_figures |= has_figure(line);
     if (column_of(first, gutters) > 0) continue;
     if (label && first.baseline - label->baseline >= widest_heading_wrap * first.size) return 0;
@@ -329,8 +337,8 @@ std::size_t count_headings(std::span<const Pieces> lines, std::span<const int> g
     ++labels;
   }
   // A heading may be a year, but "Item" and "Price" with "Saw" and "12.50" below them are two rows.
-  const bool has_entry = amounts > 1 || (has_figures && labels > 1);
-  return headings.size() <= most_heading_lines && !has_entry ? headings.size() : 0;
+  const bool has_rows = entries > 1 || ((entries > 0 || has_figures) && labels > 1);
+  return headings.size() <= most_heading_lines && !has_rows ? headings.size() : 0;
 }
 
 std::vector<CELL_INFO> heading_cells(std::span<const Pieces> lines, std::size_t count, const tagRECT& area,

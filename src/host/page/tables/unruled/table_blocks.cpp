@@ -266,6 +266,11 @@ std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutt
   return folds_below(-sure_columns).empty() ? std::vector<int>() : folds_below(-likely_columns);
 }
 
+// The days of a timetable are alike, and may fill lists of one make.
+bool joins_lists(const TableBlock& stack, std::span<const int> folds, const JudgedColumns& judged) {
+  return std::ranges::all_of(folds, [&](int fold) { return judged.odds_of_rows(stack, fold) > sure_columns; });
+}
+
 // Two addresses side by side in the head of an invoice say nothing of its items.
 std::optional<std::size_t> judged_break(const TableBlock& stack, std::span<const int> gutters,
                                         const JudgedColumns& judged) {
@@ -303,7 +308,8 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
     for (const TableBlock& run : runs) collect_tables(run, page, tables);
-  } else if (const std::vector<int> folds = folds_of(stack); !folds.empty()) {
+  } else if (const std::vector<int> folds = folds_of(stack);
+             !folds.empty() && !joins_lists(stack, folds, page.judged)) {
     collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   } else if (is_table(stack, gutters, page.rules, page.judged)) {
     if (const std::optional<int> cut = gutter_between_tables(stack, gutters)) return collect_from_both_sides(*cut);

@@ -190,7 +190,8 @@ void cut_line(std::span<const LETTER> line, std::size_t place, int number, std::
     const bool is_parted = holds_rule(gap, rules) || (gap.width() >= min_gap && !ends_behind_leader);
     if (ends_behind_leader && gap.width() >= min_gap) behind_leader = i;
     if (!line[i - 1].is_space() || !(begins_amount || is_parted)) continue;
-    if (start == 0 && is_list_marker(line.first(i))) continue;
+    // One mark after the other fills the columns of a table.
+    if (start == 0 && is_list_marker(line.first(i)) && !is_list_marker(line.subspan(i, 1))) continue;
     // A leader holds an entry and its page together, but several figures behind it are a row of a table.
     if (behind_leader > start && behind_leader < i) end_piece(behind_leader);
     end_piece(i);
@@ -423,19 +424,21 @@ bool is_stretched(std::span<const TextPiece> parts, std::span<const WordLine> li
   std::vector<tagRECT> words = lines[piece.line].words;
   std::erase_if(words,
                 [&](const tagRECT& word) { return word.left < piece.box.left || word.right > parts.back().box.right; });
-  int level = 0;
   int rows = 0;
+  int lines_of_text = 0;
   for (const WordLine& other : lines) {
     const int distance = std::abs(other.baseline - piece.baseline);
     if (distance <= piece.size || distance > farthest_line * piece.size) continue;
+    const bool has_gaps = gaps_go_on(words, other.words, piece.size);
     const std::span<const tagRECT> others = words_level_with(words, other, piece.size);
-    const bool has_gaps = !others.empty() && gaps_go_on(words, others, piece.size);
-    // Headings that stand over several entries each show nothing.
-    if (others.empty() || (has_gaps && others.size() < words.size())) continue;
-    ++level;
-    rows += has_gaps && stand_under_each_other(words, others, piece.size);
+    if (has_gaps && stand_under_each_other(words, other.words, piece.size)) {
+      ++rows;
+    } else {
+      // Headings that stand over several entries each show nothing.
+      lines_of_text += !others.empty() && !(has_gaps && others.size() < words.size());
+    }
   }
-  return 2 * rows < level && (figures == 0 || rows == 0);
+  return rows < lines_of_text && (figures == 0 || rows == 0);
 }
 
 void join_stretched_lines(std::span<const LETTER> letters, std::vector<TextPiece>& pieces) {
