@@ -256,19 +256,19 @@ class HeadingGrid {
   std::span<const RLINE> rules_;
 };
 
-// "2019" and "Q1" head columns as often as they are entries.
-bool is_period(std::u16string_view text) {
-  constexpr std::size_t longest_period = 4;
-  return text.size() <= longest_period && std::ranges::all_of(text, ChrUIsAlNum) &&
-         (ChrUIsAlpha(text.front()) ||
-          (text.size() == longest_period && (text.starts_with(u"19") || text.starts_with(u"20"))));
+// "2019", "Q1" and the second line of "per 100g" head columns as often as they are entries. "1250" hardly does.
+bool may_head_column(std::u16string_view text) {
+  constexpr std::size_t longest = 4;
+  if (text.size() > longest || !std::ranges::all_of(text, ChrUIsAlNum)) return false;
+  const bool is_year = text.starts_with(u"19") || text.starts_with(u"20");
+  return ChrUIsAlpha(text.front()) || (text.size() == longest && (is_year || ChrUIsAlpha(text.back())));
 }
 
 // What no heading holds: an amount, the dash of an empty entry, or "To: Hill Farm" in the details above a table.
 bool has_entry(const Pieces& line) {
   return std::ranges::any_of(line, [](const TextPiece* piece) {
     const std::u16string_view text = piece->text;
-    return (piece->is_figure() && !is_period(text)) || text.find(u": ") != text.npos ||
+    return (piece->is_figure() && !may_head_column(text)) || text.find(u": ") != text.npos ||
            (text.size() == 1 && is_one_of(text.front(), u"-–—"));
   });
 }

@@ -266,9 +266,11 @@ std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutt
   return folds_below(-sure_columns).empty() ? std::vector<int>() : folds_below(-likely_columns);
 }
 
-// The days of a timetable are alike, and may fill lists of one make.
-bool joins_lists(const TableBlock& stack, std::span<const int> folds, const JudgedColumns& judged) {
-  return std::ranges::all_of(folds, [&](int fold) { return judged.odds_of_rows(stack, fold) > sure_columns; });
+// The days of a timetable are alike, and may pass for lists of one make. Of figures the judge has no say here, either.
+bool are_surely_rows(const TableBlock& stack, std::span<const int> folds, const JudgedColumns& judged) {
+  const TableBlock next_lists = side_of(stack, folds.front(), false);
+  return std::ranges::none_of(columns_of(next_lists, find_gutters(next_lists)), &BlockColumn::holds_figures) &&
+         std::ranges::all_of(folds, [&](int fold) { return judged.odds_of_rows(stack, fold) > sure_columns; });
 }
 
 // Two addresses side by side in the head of an invoice say nothing of its items.
@@ -309,7 +311,7 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
     for (const TableBlock& run : runs) collect_tables(run, page, tables);
   } else if (const std::vector<int> folds = folds_of(stack);
-             !folds.empty() && !joins_lists(stack, folds, page.judged)) {
+             !folds.empty() && !are_surely_rows(stack, folds, page.judged)) {
     collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   } else if (is_table(stack, gutters, page.rules, page.judged)) {
     if (const std::optional<int> cut = gutter_between_tables(stack, gutters)) return collect_from_both_sides(*cut);
