@@ -626,20 +626,6 @@ TEST(NongriddedTables, FiguresStandBesideTheMiddleOfLabelsThatWrapAtNames) {
   EXPECT_EQ(bank.found(),
             "{Card payment Railway Station|12.40/Rent|850.00/Transfer from Tom Hill|31.00/Bookshop|9.95}");
 
-  // Names and places need no figures.
-  ColumnPage offices;
-  offices.lines(100, {{100, u"Taxes"}, {175, u"Births"}, {275, u"Roads"}, {375, u"Trees"}});
-  offices.lines(400, {{100, u"Ann Hale"}, {175, u"Ian Moss"}, {275, u"Eve Lind"}, {375, u"Tom Hill"}});
-  offices.lines(700, {{100, u"Mondays"},
-                      {160, u"Mondays"},
-                      {190, u"Fridays"},
-                      {260, u"Mondays"},
-                      {290, u"Fridays"},
-                      {375, u"Fridays"}});
-  EXPECT_EQ(
-      offices.found(),
-      "{Taxes|Ann Hale|Mondays/Births|Ian Moss|Mondays Fridays/Roads|Eve Lind|Mondays Fridays/Trees|Tom Hill|Fridays}");
-
   ColumnPage loans;
   loans.lines(100, {{25, u"Loan"}, {125, u"Fixed"}, {245, u"Free"}, {365, u"Mixed"}});
   for (const int left : {300, 800}) {

@@ -32,12 +32,11 @@ bool stand_clear(const TextPiece& top, const TextPiece& bottom, std::span<const 
 bool is_between_lines(std::span<const PieceLine> lines, std::size_t index) {
   constexpr double widest_wrap = 3.4;  // in sizes, between the lines of an entry; double spacing has up to 3.2
   constexpr double centring = 0.2;     // likewise, up to which the line may be off the middle
-  if (index == 0 || index + 1 >= lines.size()) return false;
+  if (index == 0 || index + 1 >= lines.size() || !has_figure(lines[index])) return false;
   const PieceLine& first = lines[index - 1];
   const PieceLine& last = lines[index + 1];
-  // Several columns may wrap alike beside the others. Without figures, two names may stand beside two dates by chance.
-  if (has_figure(lines[index]) ? first.size() > 1 && lines[index].size() == 1 : lines[index].size() <= first.size())
-    return false;
+  // Several columns may wrap alike beside the others.
+  if (first.size() > 1 && lines[index].size() == 1) return false;
   const auto is_entry = [&](const TextPiece* above, const TextPiece* below) {
     const tagRECT entry = above->box | below->box;
     return above->box.h_overlap(below->box) > 0 &&

@@ -115,19 +115,23 @@ bool stands_apart(const TableBlock& lines, const PieceLine& row) {
 }
 
 // The items of an invoice follow the address and the date closely, but have headings of their own, of one line or
-// several. The lines above may add columns that the items lack. Bold text that stands alone is a title.
+// several. The lines above may add columns that the items lack. Bold text that stands alone is a title, and that
+// without rows below it may be the headlines of several columns.
 bool begins_bold_headings(const TableBlock& lines, std::size_t index, std::span<const int> gutters) {
   constexpr std::size_t min_headings = 3;
   const auto is_bold = [](const PieceLine& line) { return std::ranges::all_of(line, &TextPiece::bold); };
-  if (index > 0 && lines[index - 1].size() > 1 && is_bold(lines[index - 1])) return false;
-  for (; index < lines.size() && is_bold(lines[index]); ++index) {
-    const PieceLine& line = lines[index];
-    if (line.size() < min_headings || has_figure(line)) continue;
-    const bool heads_next =
-        index + 1 < lines.size() && lines[index + 1].size() == line.size() && has_figure(lines[index + 1]);
-    if (heads_next || line.size() >= gutters.size()) return true;
+  const auto first = lines.begin() + index;
+  auto end = std::find_if_not(first, lines.end(), is_bold);
+  if (end == lines.end()) {
+    end = std::min(first + 1, end);
+  } else if (index > 0 && first[-1].size() > 1 && is_bold(first[-1])) {
+    return false;
   }
-  return false;
+  return std::any_of(first, end, [&](const PieceLine& line) {
+    if (line.size() < min_headings || !is_bold(line) || has_figure(line)) return false;
+    const auto next = lines.begin() + (&line - lines.data()) + 1;
+    return line.size() >= gutters.size() || (next != lines.end() && next->size() == line.size() && has_figure(*next));
+  });
 }
 
 // The name of a firm and the word "Invoice" beside it are no row of the addresses below.

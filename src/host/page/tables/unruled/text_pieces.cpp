@@ -382,7 +382,8 @@ std::span<const tagRECT> words_level_with(std::span<const tagRECT> words, const 
   const auto last = std::find_if(first, other.words.end(), [&](const tagRECT& word) {
     return std::abs(word.right - words.back().right) <= alignment;
   });
-  return last == other.words.end() ? std::span<const tagRECT>() : std::span(first, last + 1);
+  const bool goes_on = last != other.words.end() && last + 1 != other.words.end() && last[1].left - last->right < size;
+  return last == other.words.end() || goes_on ? std::span<const tagRECT>() : std::span(first, last + 1);
 }
 
 // The gaps of a table go on from row to row.
@@ -429,7 +430,9 @@ bool is_stretched(std::span<const TextPiece> parts, std::span<const WordLine> li
   for (const WordLine& other : lines) {
     const int distance = std::abs(other.baseline - piece.baseline);
     if (distance <= piece.size || distance > farthest_line * piece.size) continue;
-    const bool has_gaps = gaps_go_on(words, other.words, piece.size);
+    const bool begins_alike = std::ranges::any_of(
+        other.words, [&](const tagRECT& word) { return 2 * std::abs(word.left - words.front().left) <= piece.size; });
+    const bool has_gaps = begins_alike && gaps_go_on(words, other.words, piece.size);
     const std::span<const tagRECT> others = words_level_with(words, other, piece.size);
     if (has_gaps && stand_under_each_other(words, other.words, piece.size)) {
       ++rows;
