@@ -328,8 +328,9 @@ void cut_at_columns(std::span<const LETTER> letters, std::span<const RLINE> rule
     if (pieces[index].gaps.empty()) continue;
     const std::span text = letters.subspan(pieces[index].first_letter, pieces[index].letter_count);
     const auto width = [](const TextPiece::Gap& gap) { return gap.right - gap.left; };
+    const double min_width = min_gap * min_parting_gap(text);
     std::vector<TextPiece::Gap> wide = pieces[index].gaps;
-    std::erase_if(wide, [&](const TextPiece::Gap& gap) { return width(gap) < min_gap * min_parting_gap(text); });
+    std::erase_if(wide, [&](const TextPiece::Gap& gap) { return width(gap) < min_width; });
     const bool parts_entries = all_begin_columns(wide, pieces[index], text, pieces);
     const auto [left, right, next] =
         parts_entries ? wide.front() : *std::ranges::max_element(pieces[index].gaps, {}, width);
@@ -373,8 +374,8 @@ std::vector<WordLine> word_lines(std::span<const LETTER> letters, std::span<cons
   return lines;
 }
 
-// The words of another line that begin and end where these do. In a typewriter face a stop or an i leaves much of its
-// place blank.
+// The words of another line that begin and end where these do, unless it goes on behind them. In a typewriter face a
+// stop or an i leaves much of its place blank.
 std::span<const tagRECT> words_level_with(std::span<const tagRECT> words, const WordLine& other, int size) {
   const double alignment = 0.5 * size;
   const auto first = std::ranges::find_if(
