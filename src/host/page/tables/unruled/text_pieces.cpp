@@ -431,9 +431,7 @@ bool is_stretched(std::span<const TextPiece> parts, std::span<const WordLine> li
   for (const WordLine& other : lines) {
     const int distance = std::abs(other.baseline - piece.baseline);
     if (distance <= piece.size || distance > farthest_line * piece.size) continue;
-    const bool begins_alike = std::ranges::any_of(
-        other.words, [&](const tagRECT& word) { return 2 * std::abs(word.left - words.front().left) <= piece.size; });
-    const bool has_gaps = begins_alike && gaps_go_on(words, other.words, piece.size);
+    const bool has_gaps = gaps_go_on(words, other.words, piece.size);
     const std::span<const tagRECT> others = words_level_with(words, other, piece.size);
     if (has_gaps && stand_under_each_other(words, other.words, piece.size)) {
       ++rows;
