@@ -178,6 +178,14 @@ TEST(NongriddedTables, RulesBetweenTheRowsKeepTheirLinesTogether) {
   ruled.zone(0, 0, {u"Name", u"Anne", u"Marie", u"Boris"}).zone(20, 0, {u"Home", u"Upper", u"Town", u"Quay"});
   for (const int row : {0, 2}) ruled.rule_under(row);
   EXPECT_EQ(ruled.found(), "{Name|Home/Anne Marie|Upper Town/Boris|Quay}");
+
+  // Unless all their cells are filled.
+  ColumnPage chores;
+  chores.zone(0, 0,
+              {u"Job       Mon     Tue     Wed", u"Dishes    Sam     Ann     Tom", u"Cat       Ann     Tom     Sam",
+               u"Lawn      Tom     Sam     Ann", u"Bins      Sam     Tom     Ann"});
+  for (const int row : {0, 2}) chores.rule_under(row);
+  EXPECT_EQ(chores.found(), "{Job|Mon|Tue|Wed/Dishes|Sam|Ann|Tom/Cat|Ann|Tom|Sam/Lawn|Tom|Sam|Ann/Bins|Sam|Tom|Ann}");
 }
 
 // 20 pixels to a character.
@@ -209,6 +217,42 @@ TEST(NongriddedTables, HeadingsOverSeveralColumnsNeedNoRulesOfTheirOwn) {
              {u"           2023               2024", u"Region     Q1        Q2        Q1        Q2",
               u"North      12.1      15.0      22.3      25.9", u"South      32.5      35.8      42.0      45.2"});
   EXPECT_EQ(flush.found(), "{Region|2023|2024|Q1|Q2|Q1|Q2/North|12.1|15.0|22.3|25.9/South|32.5|35.8|42.0|45.2}");
+}
+
+// With so many bold lines at the top.
+TEST(NongriddedTables, HeadingsAreKnownFromRowsAndDetailsWithoutRules) {
+  const std::tuple<Lines, int, std::string> tables[] = {
+      // One of them stands right over the middle of its three columns.
+      {{u"          Northern area              South", u"Site    Min    Mean    Max     Min    Mean    Max",
+        u"Mill     12      15     22      25     32      35", u"Quay     42      45     52      55     62      65"},
+       0,
+       "{Site|Northern area|South|Min|Mean|Max|Min|Mean|Max/Mill|12|15|22|25|32|35/Quay|42|45|52|55|62|65}"},
+      {{u"To: Hill Farm              Ref. A118", u"Date           Service        Charge",
+        u"2 May          Room            20.41", u"3 May          Room           114.38"},
+       0,
+       "{To: Hill Farm||Ref. A118/Date|Service|Charge/2 May|Room|20.41/3 May|Room|114.38}"},
+      {{u"          Opening    Closing", u"Account   balance    balance", u"Savings     12.50      17.45",
+        u"Loans       80.00      75.90"},
+       2,
+       "{Account|Opening balance|Closing balance/Savings|12.50|17.45/Loans|80.00|75.90}"},
+      {{u"          Plan       Result", u"          2023       2023", u"Rent      1250       1190",
+        u"Food       320        345"},
+       0,
+       "{|Plan 2023|Result 2023/Rent|1250|1190/Food|320|345}"},
+      {{u"          Plan       Result", u"          in all     so far", u"Rent      -          -",
+        u"Food      32.10      34.50", u"Fuel      12.00      14.25"},
+       0,
+       "{|Plan in all|Result so far/Rent|-|-/Food|32.10|34.50/Fuel|12.00|14.25}"},
+      {{u"Wine          Glass    Bottle", u"2019 Merlot    4.50     18.00", u"2021 Rioja     5.25     21.00"},
+       0,
+       "{Wine|Glass|Bottle/2019 Merlot|4.50|18.00/2021 Rioja|5.25|21.00}"},
+  };
+  for (const auto& [lines, bold_lines, expected] : tables) {
+    ColumnPage typed;
+    typed.zone(0, 0, lines);
+    for (LETTER& letter : typed.page.GetText()) letter.style.set(LetterStyle::bold, letter.top < 50 + 50 * bold_lines);
+    EXPECT_EQ(typed.found(), expected);
+  }
 }
 
 TEST(NongriddedTables, TheLastRowNeedsNoRuleBelowIt) {
@@ -451,6 +495,8 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
        "{Joan Carter|9 Old Way|Ely/Owen Price|4 Bank St|Hull/Nora Blake|2 The Yard|York}"},
       {{{u"North:   Leeds    Ann", u"         York     Bob", u"South:   Bath     Eve"}},
        "{North:|Leeds|Ann/|York|Bob/South:|Bath|Eve}"},
+      {{{u"Price", u"Users", u"Backup", u"Phone help"}, {u"15       28", u"1        5", u"•        •", u"         •"}},
+       "{Price|15|28/Users|1|5/Backup|•|•/Phone help||•}"},
       {{{u"No.   Item    Qty", u"1     tea     12", u"2     ale     13"}}, "{No.|Item|Qty/1|tea|12/2|ale|13}"},
       {{{u"Design of the page    96", u"and its changes", u"Hosting               45", u"Training              32"}},
        "{Design of the page and its changes|96/Hosting|45/Training|32}"},
@@ -885,6 +931,11 @@ TEST(TextPieces, AStretchedLineIsWholeAndARowIsNot) {
   ColumnPage headings;
   headings.zone(0, 0, {u"Men                 Women", u"Paid   Owed   Paid   Owed"});
   EXPECT_EQ(text_pieces(headings.page).size(), 6);
+  // No gap is wider than the others, but each lies between two columns.
+  ColumnPage meter;
+  meter.zone(0, 0, {u"Last count This count Used", u"     20418      20977  559", u"      8812       9020  208"});
+  for (LETTER& letter : meter.page.GetText()) letter.left += letter.left >= 540 ? 20 : letter.left >= 320 ? 10 : 0;
+  EXPECT_EQ(text_pieces(meter.page).size(), 9);
 }
 
 // In "H₂O, CO₂" they stand closer than letters, and a space behind a comma looks wide beside them.

@@ -5,12 +5,14 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <set>
 #include <string_view>
 #include <tuple>
 #include <utility>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "host/page/tables/cells/column_spans.h"
 #include "host/page/tables/cells/row_breaks.h"
 #include "host/page/tables/cells/text_grid.h"
@@ -55,93 +57,61 @@ bool is_rule_between(const Heading& above, const Heading& below, std::span<const
   });
 }
 
-// The first that shares columns with `heading`.
-const Heading* heading_in(const HeadingLine& line, const Heading& heading) {
-  const auto found = std::ranges::find_if(line, [&](const Heading& other) { return other.shares_columns(heading); });
-  return found == line.end() ? nullptr : &*found;
+// The lines of one heading begin, end or are centred at the same place. What is centred over two columns may stand over
+// one of them, too, but not like that.
+bool may_go_on(const Heading& above, const Heading& below, std::span<const RLINE> rules) {
+  const int farthest_off = below.size / 2;
+  const bool is_aligned = std::abs(above.box.left - below.box.left) <= farthest_off ||
+                          std::abs(above.box.right - below.box.right) <= farthest_off ||
+                          std::abs(above.box.centre_x() - below.box.centre_x()) <= farthest_off;
+  return is_aligned && above.first == below.first && above.last == below.last && !is_rule_between(above, below, rules);
 }
 
-// By line. What is centred over two columns may stand in the white between them, and so beside the text below it.
-std::vector<HeadingLine> headings_in(std::span<const Pieces> lines, std::span<const int> gutters) {
-  std::vector<HeadingLine> headings;
-  for (const Pieces& line : lines) {
-    HeadingLine& found = headings.emplace_back();
-    for (const TextPiece* piece : line) found.push_back(heading_of(*piece, gutters));
-  }
-  for (std::size_t i = 0; i < headings.size(); ++i) {
-    const HeadingLine line = headings[i];
-    for (Heading& heading : headings[i]) {
-      const Heading* below = nullptr;
-      for (std::size_t next = i + 1; next < headings.size() && !below; ++next)
-        below = heading_in(headings[next], heading);
-      if (!below || heading.first != heading.last) continue;
-      if (2 * heading.box.h_overlap(below->box) > std::min(heading.box.width(), below->box.width())) continue;
-      const int beside = heading.first + (heading.box.centre_x() < below->box.centre_x() ? -1 : 1);
-      const auto is_beside = [&](const Heading& other) { return other.covers(beside); };
-      if (beside < 1 || beside > std::ssize(gutters) || std::ranges::any_of(line, is_beside)) continue;
-      heading.first = std::min(heading.first, beside);
-      heading.last = std::max(heading.last, beside);
+// "Number" and "Share" beside another "Number" and "Share" are the same but for what stands over one of each.
+bool parts_equal_headings(const HeadingLine& line, const HeadingLine& below) {
+  std::map<std::u16string_view, std::set<std::u16string_view>> texts_over;
+  std::set<std::u16string_view> bare;
+  for (const Heading& heading : below) {
+    const auto over = std::ranges::find_if(line, [&](const Heading& other) { return other.shares_columns(heading); });
+    if (over == line.end()) {
+      bare.insert(heading.text);
+    } else {
+      texts_over[heading.text].insert(over->text);
     }
   }
-  return headings;
-}
-
-// "Number" and "Share" beside another "Number" and "Share" are the same but for what stands over the first of each.
-bool parts_equal_headings(const HeadingLine& line, const Heading& heading, const HeadingLine& below) {
-  const Heading* over = heading_in(line, heading);
-  const auto is_equal = [&](const Heading& other) {
-    const Heading* other_over = heading_in(line, other);
-    return other.text == heading.text && over && other_over && other_over->text != over->text;
-  };
-  std::set<std::u16string_view> bare;
-  const auto is_bare_again = [&](const Heading& other) {
-    return !heading_in(line, other) && !bare.insert(other.text).second;
-  };
-  return std::ranges::any_of(below, is_equal) && std::ranges::any_of(below, is_bare_again);
-}
-
-// Rather than going on in one of the headings below it, which span several columns each.
-bool is_centred_over(const HeadingLine& line, const HeadingLine& below) {
-  constexpr int farthest_off = 2;  // in sizes
-  int spanning = 0;
-  tagRECT box;
-  for (const Heading& heading : below) {
-    if (heading.first == heading.last) continue;
-    ++spanning;
-    box |= heading.box;
-  }
-  return line.size() == 1 && spanning > 1 &&
-         std::abs(box.centre_x() - line.front().box.centre_x()) <= farthest_off * line.front().size;
+  return std::ranges::any_of(texts_over, [](const auto& entry) { return entry.second.size() > 1; }) &&
+         std::ranges::any_of(
+             bare, [&](std::u16string_view text) { return std::ranges::count(below, text, &Heading::text) > 1; });
 }
 
 // From the top.
 std::vector<Heading> join_wrapped(std::span<const Pieces> lines, std::span<const int> gutters,
                                   std::span<const RLINE> rules) {
   std::vector<Heading> joined;
-  const std::vector<HeadingLine> headings = headings_in(lines, gutters);
-  for (std::size_t i = 0; i < lines.size(); ++i) {
+  HeadingLine above;
+  for (const Pieces& line : lines) {
+    HeadingLine headings;
+    for (const TextPiece* piece : line) headings.push_back(heading_of(*piece, gutters));
     const auto begun = [&](const Heading& next) {
-      return std::find_if(joined.rbegin(), joined.rend(), [&](const Heading& heading) {
-        return heading.first == next.first && heading.last == next.last && !is_rule_between(heading, next, rules);
-      });
+      return std::find_if(joined.rbegin(), joined.rend(),
+                          [&](const Heading& heading) { return may_go_on(heading, next, rules); });
     };
     const auto is_far_below = [&](const Heading& next) {
-      const auto above = begun(next);
-      return above != joined.rend() && next.baseline - above->baseline >= widest_heading_wrap * next.size;
+      const auto start = begun(next);
+      return start != joined.rend() && next.baseline - start->baseline >= widest_heading_wrap * next.size;
     };
     // The units below all headings may be close to those that wrap.
-    const bool begins_level =
-        (i > 0 && is_centred_over(headings[i - 1], headings[i])) || std::ranges::any_of(headings[i], is_far_below);
-    for (const Heading& next : headings[i]) {
-      const auto above = begun(next);
-      if (begins_level || above == joined.rend() ||
-          (i > 0 && parts_equal_headings(headings[i - 1], next, headings[i]))) {
+    const bool begins_level = parts_equal_headings(above, headings) || std::ranges::any_of(headings, is_far_below);
+    for (const Heading& next : headings) {
+      const auto start = begun(next);
+      if (begins_level || start == joined.rend()) {
         joined.push_back(next);
       } else {
-        above->box |= next.box;
-        above->baseline = next.baseline;
+        start->box |= next.box;
+        start->baseline = next.baseline;
       }
     }
+    above = std::move(headings);
   }
   return joined;
 }
@@ -286,13 +256,20 @@ class HeadingGrid {
   std::span<const RLINE> rules_;
 };
 
-// "2019" and "Q1" head columns as often as they are entries.
-bool has_amount(const Pieces& line) {
-  constexpr std::size_t longest_period = 4;
+// "2019", "Q1" and the second line of "per 100g" head columns as often as they are entries. "1250" hardly does.
+bool may_head_column(std::u16string_view text) {
+  constexpr std::size_t longest = 4;
+  if (text.size() > longest || !std::ranges::all_of(text, ChrUIsAlNum)) return false;
+  const bool is_year = text.starts_with(u"19") || text.starts_with(u"20");
+  return ChrUIsAlpha(text.front()) || (text.size() == longest && (is_year || ChrUIsAlpha(text.back())));
+}
+
+// What no heading holds: an amount, the dash of an empty entry, or "To: Hill Farm" in the details above a table.
+bool has_entry(const Pieces& line) {
   return std::ranges::any_of(line, [](const TextPiece* piece) {
-    const bool is_period = piece->text.size() <= longest_period && std::ranges::all_of(piece->text, ChrUIsAlNum) &&
-                           (piece->text.size() == longest_period || ChrUIsAlpha(piece->text.front()));
-    return piece->is_figure() && !is_period;
+    const std::u16string_view text = piece->text;
+    return (piece->is_figure() && !may_head_column(text)) || text.find(u": ") != text.npos ||
+           (text.size() == 1 && is_one_of(text.front(), u"-–—"));
   });
 }
 
@@ -303,7 +280,7 @@ std::size_t count_unruled_headings(std::span<const Pieces> lines, std::span<cons
   constexpr double min_step_to_row = 1.2;  // in steps between their own lines
   const auto has_label = [&](const Pieces& line) { return column_of(*line.front(), gutters) == 0; };
   if (gutters.size() + 1 < min_columns) return 0;
-  const auto body = std::ranges::find_if(lines, has_amount);
+  const auto body = std::ranges::find_if(lines, has_entry);
   if (body == lines.end()) return 0;
   std::span headings(lines.begin(), body);
   // A subheading, a label that wraps, or "(in millions)".
@@ -348,11 +325,11 @@ std::size_t count_headings(std::span<const Pieces> lines, std::span<const int> g
   const std::span headings(lines.begin(), body);
   const TextPiece* label = nullptr;
   int labels = 0;
-  int amounts = 0;
+  int entries = 0;
   bool has_figures = false;
   for (const Pieces& line : headings) {
     const TextPiece& first = *line.front();
-    amounts += has_amount(line);
+    entries += has_entry(line);
     has_figures |= has_figure(line);
     if (column_of(first, gutters) > 0) continue;
     if (label && first.baseline - label->baseline >= widest_heading_wrap * first.size) return 0;
@@ -360,8 +337,8 @@ std::size_t count_headings(std::span<const Pieces> lines, std::span<const int> g
     ++labels;
   }
   // A heading may be a year, but "Item" and "Price" with "Saw" and "12.50" below them are two rows.
-  const bool has_entry = amounts > 1 || (has_figures && labels > 1);
-  return headings.size() <= most_heading_lines && !has_entry ? headings.size() : 0;
+  const bool has_rows = entries > 1 || ((entries > 0 || has_figures) && labels > 1);
+  return headings.size() <= most_heading_lines && !has_rows ? headings.size() : 0;
 }
 
 std::vector<CELL_INFO> heading_cells(std::span<const Pieces> lines, std::size_t count, const tagRECT& area,

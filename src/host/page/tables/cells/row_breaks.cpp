@@ -176,8 +176,12 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     const bool is_wrap =
         ends_wrapped_label(lines[i], lines[i - 1], gutters) || is_wrapped(lines[i], lines[i - 1], gutters, columns) ||
         goes_on_in_each_column(lines[i], lines[i - 1], gutters) || ends_range(lines[i], lines[i - 1], gutters);
+    // Entries that wrap hardly do so in every column at once.
+    const bool are_full =
+        gutters.size() > 1 && lines[i - 1].size() > gutters.size() && lines[i].size() > gutters.size();
     const bool in_ruled_row =
-        ruled_rows && first.baseline - above < widest_wrap * first.size && !(row_has_figure && has_figure(lines[i])) &&
+        ruled_rows && !are_full && first.baseline - above < widest_wrap * first.size &&
+        !(row_has_figure && has_figure(lines[i])) &&
         std::ranges::none_of(lines[i], [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
     const bool goes_on = !ruled_off && !ends_heading && (is_wrap || in_ruled_row);
     row_has_figure = (goes_on && row_has_figure) || has_figure(lines[i]);

@@ -15,12 +15,13 @@ void add_to(TableBlock& table, Pieces pieces) {
   table = table_lines_of(std::move(pieces));
 }
 
+// All of them, but the labels may go without a heading.
 bool fills_columns(const PieceLine& line, std::span<const int> gutters) {
-  constexpr std::size_t min_columns = 3;
   std::set<int> columns;
   for (const TextPiece* piece : line) columns.insert(column_of(*piece, gutters));
-  return columns.size() >= min_columns && columns.size() == gutters.size() + 1 && columns.size() == line.size() &&
-         std::ranges::none_of(line, [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
+  return gutters.size() > 1 && columns.size() == gutters.size() + columns.contains(0) &&
+         std::ranges::none_of(
+             line, [&](const TextPiece* piece) { return is_price(piece) || crosses_gutter(*piece, gutters); });
 }
 
 // The text closest above a table.
@@ -31,8 +32,7 @@ class LineAbove {
     Pieces close;
     std::ranges::copy_if(free_pieces, std::back_inserter(close), [&](const TextPiece* piece) {
       const int step = first_.baseline - piece->baseline;
-      const int x = piece->box.centre_x();
-      return !piece->prose && step > 0 && step < farthest * piece->size && x > bounds_.left && x < bounds_.right;
+      return !piece->prose && step > 0 && step < farthest * piece->size && piece->box.h_overlap(bounds_) > 0;
     });
     if (!close.empty()) line_ = lines_of(std::move(close)).back();
   }
@@ -41,7 +41,9 @@ class LineAbove {
     if (line_.empty()) return false;
     const bool is_ruled =
         std::ranges::any_of(line_, [&](const TextPiece* piece) { return has_rule_of_its_own(*piece); });
-    return (!is_cut_off() && (is_ruled || is_below_top_rule())) || fills_columns(line_, find_gutters(table_));
+    const std::vector<int> gutters = find_gutters(table_);
+    return (!is_cut_off() && (is_ruled || is_below_top_rule())) || fills_columns(line_, gutters) ||
+           parts_equal_headings(gutters);
   }
 
   // And what stands beside the headings, as the second line of "Age group" does.
@@ -74,6 +76,15 @@ class LineAbove {
     return line_.size() > 1 && std::ranges::any_of(rules_, [&](const RLINE& rule) {
              const int rise = bounds_of(line_).top - rule.y1;
              return runs_across(rule) && rise > 0 && rise < farthest * first_.size;
+           });
+  }
+
+  // "May" and "June" beside another "May" and "June" can't do without "2023" and "2024" over them.
+  bool parts_equal_headings(std::span<const int> gutters) const {
+    const PieceLine& headings = table_.front();
+    return line_.size() > 1 && column_of(*line_.front(), gutters) > 0 &&
+           std::ranges::any_of(headings, [&](const TextPiece* heading) {
+             return !heading->is_figure() && std::ranges::count(headings, heading->text, &TextPiece::text) > 1;
            });
   }
 
@@ -110,6 +121,11 @@ void take_in_headings(TableBlock& table, const Pieces& free_pieces) {
       headings.push_back(top = *next);
     }
   }
+  // What stands beside one of them is no less a part of the table.
+  const tagRECT grown = bounds_of(table) | bounds_of(headings);
+  std::ranges::copy_if(free_pieces, std::back_inserter(headings), [&](const TextPiece* piece) {
+    return !piece->prose && grown.contains(piece->box) && std::ranges::find(headings, piece) == headings.end();
+  });
   if (!headings.empty()) add_to(table, std::move(headings));
 }
 

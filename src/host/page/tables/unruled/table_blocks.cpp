@@ -108,18 +108,24 @@ bool stands_apart(const TableBlock& lines, const PieceLine& row) {
   return row.front()->baseline - last.baseline > widest_heading_step * last.size;
 }
 
-// The items of an invoice follow the address and the date closely, but have headings of their own. The lines above may
-// add columns that the items lack.
-bool is_bold_heading(const TableBlock& lines, std::size_t index, std::span<const int> gutters) {
+// The items of an invoice follow the address and the date closely, but have headings of their own, of one line or
+// several. The lines above may add columns that the items lack. Bold text that stands alone is a title, and that
+// without rows below it may be the headlines of several columns.
+bool begins_bold_headings(const TableBlock& lines, std::size_t index, std::span<const int> gutters) {
   constexpr std::size_t min_headings = 3;
-  const PieceLine& line = lines[index];
-  if (line.size() < min_headings || !std::ranges::all_of(line, &TextPiece::bold) ||
-      std::ranges::any_of(line, &TextPiece::is_figure)) {
+  const auto is_bold = [](const PieceLine& line) { return std::ranges::all_of(line, &TextPiece::bold); };
+  const auto first = lines.begin() + index;
+  auto end = std::find_if_not(first, lines.end(), is_bold);
+  if (end == lines.end()) {
+    end = std::min(first + 1, end);
+  } else if (index > 0 && first[-1].size() > 1 && is_bold(first[-1])) {
     return false;
   }
-  const bool heads_next = index + 1 < lines.size() && lines[index + 1].size() == line.size() &&
-                          std::ranges::any_of(lines[index + 1], &TextPiece::is_figure);
-  return heads_next || line.size() >= gutters.size();
+  return std::any_of(first, end, [&](const PieceLine& line) {
+    if (line.size() < min_headings || !is_bold(line) || has_figure(line)) return false;
+    const auto next = lines.begin() + (&line - lines.data()) + 1;
+    return line.size() >= gutters.size() || (next != lines.end() && next->size() == line.size() && has_figure(*next));
+  });
 }
 
 // The name of a firm and the word "Invoice" beside it are no row of the addresses below.
@@ -177,7 +183,7 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       continue;
     }
     if (runs.empty() || std::ssize(between) + 2 * across > max_lines_between_rows || stands_apart(between, line) ||
-        is_bold_heading(stack, i, gutters) || is_much_smaller(line, runs.back().front()) ||
+        begins_bold_headings(stack, i, gutters) || is_much_smaller(line, runs.back().front()) ||
         ends_sums(runs.back(), between.empty() ? line : between.front(), line, gutters)) {
       // The number and the date of an invoice may have columns of their own, which its items run across.
       between = rows_in_one_run(between);
@@ -260,6 +266,13 @@ std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutt
   return sum < -JudgedColumns::sure ? folds : std::vector<int>();
 }
 
+// The days of a timetable are alike, and may pass for lists of one make. Of figures the judge has no say here, either.
+bool are_surely_rows(const TableBlock& stack, std::span<const int> folds, const JudgedColumns& judged) {
+  const TableBlock next_lists = side_of(stack, folds.front(), false);
+  return std::ranges::none_of(columns_of(next_lists, find_gutters(next_lists)), &BlockColumn::holds_figures) &&
+         std::ranges::all_of(folds, [&](int fold) { return judged.odds_of_rows(stack, fold) > JudgedColumns::sure; });
+}
+
 // Two addresses side by side in the head of an invoice say nothing of its items.
 std::optional<std::size_t> judged_break(const TableBlock& stack, std::span<const int> gutters,
                                         const JudgedColumns& judged) {
@@ -295,7 +308,8 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
     for (const TableBlock& run : runs) collect_tables(run, page, tables);
-  } else if (const std::vector<int> folds = folds_of(stack); !folds.empty()) {
+  } else if (const std::vector<int> folds = folds_of(stack);
+             !folds.empty() && !are_surely_rows(stack, folds, page.judged)) {
     collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   } else if (is_table(stack, gutters, page.rules, page.judged)) {
     if (const std::optional<int> cut = gutter_between_tables(stack, gutters)) return collect_from_both_sides(*cut);
@@ -323,6 +337,8 @@ std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const 
     take_out(block, free_pieces);
     tables.push_back(std::move(block));
   }
+  // Or they would be taken for the last row of what stands above.
+  for (TableBlock& table : tables) take_in_spanning_headings(table, free_pieces, rules);
   for (const Stack& stack : stacks_of(chains_of(free_pieces))) {
     Pieces all = stack.pieces;
     all.insert(all.end(), stack.loose.begin(), stack.loose.end());

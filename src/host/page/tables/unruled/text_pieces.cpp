@@ -74,13 +74,14 @@ bool holds_rule(const tagRECT& gap, std::span<const RLINE> rules) {
   return std::ranges::any_of(rules, [&](const RLINE& rule) { return is_rule_in_gap(rule, gap); });
 }
 
-// "•", "3." or "(b)" belongs to the item after it. "No." and "Pos." head columns.
+// "•", "3." or "(b)" belongs to the item after it. "No.", "Pos." and "(%)" head columns.
 bool is_list_marker(std::span<const LETTER> letters) {
   while (letters.back().is_space()) letters = letters.first(letters.size() - 1);
   const char16_t last = letters.back().code;
   if (letters.size() == 1) return is_one_of(last, u"•·▪■□○●◦*");
   const bool is_word = ChrUIsUpper(letters[0].code) && ChrUIsLower(letters[1].code);
-  return letters.size() <= longest_list_marker && !is_word && (last == u'.' || last == u')');
+  const bool is_sign = std::ranges::none_of(letters, ChrUIsAlNum, &LETTER::code);
+  return letters.size() <= longest_list_marker && !is_word && !is_sign && (last == u'.' || last == u')');
 }
 
 // "68.90 €" or "€ 68.90". Between two amounts a sign may belong to either; those at the ends of the lines tell.
@@ -106,20 +107,35 @@ int baseline_of_signs(const tagRECT& box, int size) {
   return box.centre_y() + (is_tall ? size / 2 : size / 3);
 }
 
+// The lines of single figures are known less well. "34.4%" was taken to stand half a line too high, and so became a row
+// of its own.
+int baseline_of(std::span<const LETTER> letters, int size) {
+  constexpr double deepest_figure = 0.4;  // in sizes; old-style figures hang down by 0.3
+  std::vector<int> baselines;
+  std::vector<int> feet;
+  for (const LETTER& letter : letters) {
+    if (ChrUIsAlNum(letter.code)) baselines.push_back(letter.baseline);
+    if (ChrUIsDigit(letter.code)) feet.push_back(letter.rect().bottom);
+  }
+  const int baseline = median_of(std::move(baselines));
+  const int foot = feet.empty() ? baseline : median_of(std::move(feet));
+  return std::abs(foot - baseline) > deepest_figure * size ? foot : baseline;
+}
+
 TextPiece piece_of(std::span<const LETTER> letters, int line) {
   TextPiece piece;
-  std::vector<int> baselines;
+  bool has_characters = false;
   std::size_t bold = 0;
   for (const LETTER& letter : letters) {
     piece.text += letter.code;
     if (letter.is_space()) continue;
     piece.box |= letter.rect();
-    if (ChrUIsAlNum(letter.code)) baselines.push_back(letter.baseline);
+    has_characters |= ChrUIsAlNum(letter.code);
     bold += letter.style.has(LetterStyle::bold);
   }
   piece.text.erase(piece.text.find_last_not_of(u' ') + 1);
   piece.size = cap_height_of(letters);
-  piece.baseline = baselines.empty() ? baseline_of_signs(piece.box, piece.size) : median_of(std::move(baselines));
+  piece.baseline = has_characters ? baseline_of(letters, piece.size) : baseline_of_signs(piece.box, piece.size);
   piece.letter_count = letters.size();
   for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
     const int left = letters[i - 1].right();
@@ -174,7 +190,8 @@ void cut_line(std::span<const LETTER> line, std::size_t place, int number, std::
     const bool is_parted = holds_rule(gap, rules) || (gap.width() >= min_gap && !ends_behind_leader);
     if (ends_behind_leader && gap.width() >= min_gap) behind_leader = i;
     if (!line[i - 1].is_space() || !(begins_amount || is_parted)) continue;
-    if (start == 0 && is_list_marker(line.first(i))) continue;
+    // One mark after the other fills the columns of a table.
+    if (start == 0 && is_list_marker(line.first(i)) && !is_list_marker(line.subspan(i, 1))) continue;
     // A leader holds an entry and its page together, but several figures behind it are a row of a table.
     if (behind_leader > start && behind_leader < i) end_piece(behind_leader);
     end_piece(i);
@@ -292,34 +309,41 @@ bool is_narrow_gutter(int left, int right, const TextPiece& piece, std::span<con
   return rows >= min_rows && parting >= min_parting_share * rows;
 }
 
+// As the gaps of "Last reading   This reading   Units used" do. Where a line of a paragraph is stretched, none of its
+// gaps may lie between two words that stand over entries.
+bool all_begin_columns(std::span<const TextPiece::Gap> gaps, const TextPiece& piece, std::span<const LETTER> text,
+                       std::span<const TextPiece> pieces) {
+  for (std::size_t i = 0; i < gaps.size(); ++i) {
+    const std::size_t end = i + 1 < gaps.size() ? gaps[i + 1].next : text.size();
+    const TextPiece part = piece_of(text.subspan(gaps[i].next, end - gaps[i].next), piece.line);
+    if (!begins_column(part, piece, pieces)) return false;
+  }
+  return !gaps.empty();
+}
+
 void cut_at_columns(std::span<const LETTER> letters, std::span<const RLINE> rules, std::vector<TextPiece>& pieces) {
-  constexpr double min_gap = 0.75;       // of one that always parts two pieces
-  constexpr double min_gap_ratio = 1.5;  // to the other spaces
+  constexpr double min_gap = 0.75;  // of one that always parts two pieces
   const std::vector<FigureGap> figure_gaps = gaps_between_figures(pieces);
   for (std::size_t index = 0; index < pieces.size(); ++index) {
+    if (pieces[index].gaps.empty()) continue;
     const std::span text = letters.subspan(pieces[index].first_letter, pieces[index].letter_count);
-    std::vector<std::pair<int, std::size_t>> gaps;  // and where the next word begins
-    for (std::size_t i = 1; i + 1 < text.size(); ++i) {
-      if (text[i].is_space() && !text[i - 1].is_space() && !text[i + 1].is_space())
-        gaps.emplace_back(text[i + 1].left - text[i - 1].right(), i + 1);
-    }
-    if (gaps.empty()) continue;
-    std::ranges::sort(gaps, std::greater());
-    const auto [widest, next] = gaps.front();
+    const auto width = [](const TextPiece::Gap& gap) { return gap.right - gap.left; };
+    const double min_width = min_gap * min_parting_gap(text);
+    std::vector<TextPiece::Gap> wide = pieces[index].gaps;
+    std::erase_if(wide, [&](const TextPiece::Gap& gap) { return width(gap) < min_width; });
+    const bool parts_entries = all_begin_columns(wide, pieces[index], text, pieces);
+    const auto [left, right, next] =
+        parts_entries ? wide.front() : *std::ranges::max_element(pieces[index].gaps, {}, width);
     const LETTER& before = text[next - 2];
     const tagRECT both = before.rect() | text[next].rect();
-    const bool is_wide =
-        widest >= min_gap * min_parting_gap(text) && (gaps.size() == 1 || widest >= min_gap_ratio * gaps[1].first);
     const bool is_between_figures = ChrUIsDigit(before.code) && ChrUIsDigit(text[next].code) &&
-                                    is_narrow_gutter(before.right(), text[next].left, pieces[index], figure_gaps);
+                                    is_narrow_gutter(left, right, pieces[index], figure_gaps);
     const bool is_section_number = next <= longest_list_marker && ChrUIsDigit(text[0].code);
     const bool is_dots = before.code == u'.' && (next == 2 || !ChrUIsAlNum(text[next - 3].code));
-    if (!(is_wide || is_between_figures) || is_dots || (is_section_number && !is_between_figures) ||
-        is_list_marker(text.first(next)) ||
-        holds_leader({before.right(), both.top, text[next].left, both.bottom}, rules))
+    if (!(parts_entries || is_between_figures) || is_dots || (is_section_number && !is_between_figures) ||
+        is_list_marker(text.first(next)) || holds_leader({left, both.top, right, both.bottom}, rules))
       continue;
     TextPiece rest = piece_of(text.subspan(next), pieces[index].line);
-    if (!is_between_figures && !begins_column(rest, pieces[index], pieces)) continue;
     TextPiece first = piece_of(text.first(next), pieces[index].line);
     first.first_letter = pieces[index].first_letter;
     rest.first_letter = first.first_letter + next;
@@ -350,8 +374,8 @@ std::vector<WordLine> word_lines(std::span<const LETTER> letters, std::span<cons
   return lines;
 }
 
-// The words of another line that begin and end where these do. In a typewriter face a stop or an i leaves much of its
-// place blank.
+// The words of another line that begin and end where these do, unless it goes on behind them. In a typewriter face a
+// stop or an i leaves much of its place blank.
 std::span<const tagRECT> words_level_with(std::span<const tagRECT> words, const WordLine& other, int size) {
   const double alignment = 0.5 * size;
   const auto first = std::ranges::find_if(
@@ -359,7 +383,8 @@ std::span<const tagRECT> words_level_with(std::span<const tagRECT> words, const 
   const auto last = std::find_if(first, other.words.end(), [&](const tagRECT& word) {
     return std::abs(word.right - words.back().right) <= alignment;
   });
-  return last == other.words.end() ? std::span<const tagRECT>() : std::span(first, last + 1);
+  const bool goes_on = last != other.words.end() && last + 1 != other.words.end() && last[1].left - last->right < size;
+  return last == other.words.end() || goes_on ? std::span<const tagRECT>() : std::span(first, last + 1);
 }
 
 // The gaps of a table go on from row to row.
@@ -401,19 +426,21 @@ bool is_stretched(std::span<const TextPiece> parts, std::span<const WordLine> li
   std::vector<tagRECT> words = lines[piece.line].words;
   std::erase_if(words,
                 [&](const tagRECT& word) { return word.left < piece.box.left || word.right > parts.back().box.right; });
-  int level = 0;
   int rows = 0;
+  int lines_of_text = 0;
   for (const WordLine& other : lines) {
     const int distance = std::abs(other.baseline - piece.baseline);
     if (distance <= piece.size || distance > farthest_line * piece.size) continue;
+    const bool has_gaps = gaps_go_on(words, other.words, piece.size);
     const std::span<const tagRECT> others = words_level_with(words, other, piece.size);
-    const bool has_gaps = !others.empty() && gaps_go_on(words, others, piece.size);
-    // Headings that stand over several entries each show nothing.
-    if (others.empty() || (has_gaps && others.size() < words.size())) continue;
-    ++level;
-    rows += has_gaps && stand_under_each_other(words, others, piece.size);
+    if (has_gaps && stand_under_each_other(words, other.words, piece.size)) {
+      ++rows;
+    } else {
+      // Headings that stand over several entries each show nothing.
+      lines_of_text += !others.empty() && !(has_gaps && others.size() < words.size());
+    }
   }
-  return rows < level && (figures == 0 || rows == 0);
+  return rows < lines_of_text && (figures == 0 || rows == 0);
 }
 
 void join_stretched_lines(std::span<const LETTER> letters, std::vector<TextPiece>& pieces) {
