@@ -13,7 +13,6 @@
 #include "host/base/median.h"
 #include "host/page/tables/cells/heading_cells.h"
 #include "host/page/tables/cells/row_breaks.h"
-#include "host/page/tables/ruled/row_judge.h"
 #include "host/page/tables/unruled/table_blocks.h"
 
 namespace zelk {
@@ -95,21 +94,6 @@ void add_parts(const CELL_INFO& cell, std::span<const CELL_INFO> parts, std::vec
   }
 }
 
-bool holds_rows(const CELL_INFO& cell, std::span<const int> gutters, const Pieces& text) {
-  const std::vector<int> edges = with_edges(cell.rect.left, {gutters.begin(), gutters.end()}, cell.rect.right);
-  std::vector<CELL_INFO> columns;
-  for (std::size_t i = 1; i < edges.size(); ++i)
-    columns.emplace_back().rect = {edges[i - 1], cell.rect.top, edges[i], cell.rect.bottom};
-  return !judge_rows(columns, pieces_in(cell.rect, text), {}).breaks.empty();
-}
-
-void cut_cell(const CELL_INFO& cell, const std::vector<PieceLine>& lines, std::span<const int> gutters, bool has_rows,
-              std::vector<CELL_INFO>& cells) {
-  std::vector<int> breaks;
-  if (has_rows) breaks = find_row_breaks(lines, gutters, {});
-  add_parts(cell, cells_between(lines, cell.rect, gutters, breaks), cells);
-}
-
 // "U.S. population" over "Proportion / (total)" and "Total". `lines` are those of the cell and of all below it.
 bool holds_headings(std::span<const PieceLine> lines, std::size_t count, std::span<const int> gutters) {
   return count > 1 && count < lines.size() && !gutters.empty() &&
@@ -165,15 +149,12 @@ std::vector<CELL_INFO> cut_unruled_columns(std::vector<CELL_INFO> cells, const P
       gutters = find_gutters(lines);
     move_to_rules(gutters, cells, text);
     if (gutters.empty()) gutters = edges_through(alike.front().rect, cells, lines);
-    // Where the rules part groups of rows, a group may have one row, below its heading.
-    const bool has_groups =
-        std::ranges::any_of(alike, [&](const CELL_INFO& cell) { return holds_rows(cell, gutters, text); });
     for (std::size_t i = 0; i < alike.size(); ++i) {
       const std::vector<PieceLine> inside = table_lines_of(pieces_in(alike[i].rect, text));
       if (i == 0 && holds_headings(lines, inside.size(), gutters)) {
         add_parts(alike[i], heading_cells_in(alike[i].rect, lines, inside.size(), gutters), cut);
       } else {
-        cut_cell(alike[i], inside, gutters, has_groups, cut);
+        add_parts(alike[i], cells_between(inside, alike[i].rect, gutters, {}), cut);
       }
     }
   }
