@@ -19,27 +19,27 @@ namespace {
 // WEIGHTS
 
 // That a line begins an entry, rather than going on with the line above it in its cell.
-constexpr int for_label = 0;
 constexpr int for_two_figures = 11;
-constexpr int for_like_texts = 8;
-constexpr int for_wide_gap = 24;
-constexpr int for_narrow_gap = -10;  // where others are wide
-constexpr int for_room_above = 4;    // where its first word would have fitted
-constexpr int for_small_letter = -31;
+constexpr int for_like_texts = 6;
+constexpr int for_like_neighbours = -6;
+constexpr int for_wide_gap = 32;
+constexpr int for_narrow_gap = -8;  // where others are wide
+constexpr int for_room_above = 4;   // where its first word would have fitted
+constexpr int for_small_letter = -35;
 constexpr int for_list_item = -30;  // "- Red hands", one of several in its cell
 
 // That lines make a row.
 constexpr int for_row = -3;
 constexpr int for_empty_cell = -6;  // unless a label alone names the rows below
-constexpr int for_entry_out_of_level = -13;
+constexpr int for_entry_out_of_level = -14;
 constexpr int for_words_below_heading = -11;  // in the first ruled row: "Border / Deaths" are headings of two lines
-constexpr int for_wrap_in_each_cell = -15;    // such rows are ruled off, or nobody could tell them
+constexpr int for_wrap_in_each_cell = -19;    // such rows are ruled off, or nobody could tell them
 
 // That all rows are such.
-constexpr int for_level_at_bottom = -9;
-constexpr int for_whole_row = -17;  // in the same table
-constexpr int for_explained = 63;
-constexpr int for_many_whole_rows = -54;
+constexpr int for_level_at_bottom = -8;
+constexpr int for_whole_row = -32;  // in the same table
+constexpr int for_explained = 71;
+constexpr int for_many_whole_rows = -73;
 
 // Where the short entries of a row stand beside the long ones.
 enum class Level { top, middle, bottom };
@@ -53,6 +53,7 @@ struct CellLine {
   int first_word = 0;  // its width
   std::u16string text;
   bool is_figure = false;
+  bool is_like_neighbour = false;
   int begins_entry = 0;  // evidence
 };
 
@@ -118,8 +119,10 @@ bool begins_large(std::u16string_view text) {
   return letter != text.end() && ChrUIsUpper(*letter);
 }
 
-// A dash alone is a blank.
-bool is_list_item(std::u16string_view text) { return text.size() > 1 && is_one_of(text.front(), u"-–•·*"); }
+// A dash alone is a blank, and "–237" a figure.
+bool is_list_item(const CellLine& line) {
+  return line.text.size() > 1 && !line.is_figure && is_one_of(line.text.front(), u"-–•·");
+}
 
 // A tick or a dash stands off the baseline.
 bool is_sign(std::u16string_view text) { return std::ranges::none_of(text, ChrUIsAlNum); }
@@ -155,14 +158,17 @@ int evidence_of_entry(const CellLine& line, const CellLine& above, int room, con
   constexpr double space = 0.4;        // in sizes
   constexpr double widest_wrap = 2.8;  // likewise; tells where all lines are as far apart
   constexpr double evenness = 1.2;     // between two distances
-  int evidence = line.cell == 0 ? for_label : 0;
+  int evidence = 0;
   if (line.is_figure && above.is_figure) {
     evidence += for_two_figures;
   } else if (above.box.width() + line.first_word + space * line.size <= room) {
     evidence += for_room_above;
   }
-  if (is_list_item(line.text)) evidence += for_list_item;
-  if (are_alike(line.text, above.text)) evidence += for_like_texts;
+  if (is_list_item(line)) evidence += for_list_item;
+  if (are_alike(line.text, above.text))
+    evidence += for_like_texts;
+  else if (line.is_like_neighbour)
+    evidence += for_like_neighbours;
   const int step = line.baseline - above.baseline;
   const bool varies = spacing.widest > evenness * spacing.closest;
   if (step > evenness * spacing.closest || step > widest_wrap * line.size) {
@@ -182,6 +188,11 @@ std::vector<Line> weighed_lines(std::span<const CELL_INFO> cells, const Pieces& 
   for (Line& line : lines) {
     for (CellLine& entry : line.entries) columns[entry.cell].push_back(&entry);
   }
+  for (Line& line : lines)
+    for (CellLine& entry : line.entries)
+      entry.is_like_neighbour = std::ranges::any_of(line.entries, [&](const CellLine& other) {
+        return other.cell != entry.cell && are_alike(other.text, entry.text);
+      });
   const Spacing spacing = spacing_of(lines, columns);
   for (const std::vector<CellLine*>& column : columns) {
     int widest_text = 0;
