@@ -19,27 +19,27 @@ namespace {
 // WEIGHTS
 
 // That a line begins an entry, rather than going on with the line above it in its cell.
-constexpr int for_two_figures = 11;
-constexpr int for_like_texts = 6;
+constexpr int for_two_figures = 13;
+constexpr int for_like_texts = 5;
 constexpr int for_like_neighbours = -6;
 constexpr int for_wide_gap = 32;
-constexpr int for_narrow_gap = -8;  // where others are wide
+constexpr int for_narrow_gap = -6;  // where others are wide
 constexpr int for_room_above = 4;   // where its first word would have fitted
-constexpr int for_small_letter = -35;
-constexpr int for_list_item = -30;  // "- Red hands", one of several in its cell
+constexpr int for_small_letter = -38;
+constexpr int for_list_item = -31;  // "- Red hands", one of several in its cell
 
 // That lines make a row.
 constexpr int for_row = -3;
-constexpr int for_empty_cell = -6;  // unless a label alone names the rows below
-constexpr int for_entry_out_of_level = -14;
-constexpr int for_words_below_heading = -11;  // in the first ruled row: "Border / Deaths" are headings of two lines
-constexpr int for_wrap_in_each_cell = -19;    // such rows are ruled off, or nobody could tell them
+constexpr int for_empty_cell = -5;  // unless a label alone names the rows below
+constexpr int for_entry_out_of_level = -12;
+constexpr int for_words_below_heading = -12;  // in the first ruled row: "Border / Deaths" are headings of two lines
+constexpr int for_wrap_in_each_cell = -20;    // such rows are ruled off, or nobody could tell them
 
 // That all rows are such.
 constexpr int for_level_at_bottom = -8;
-constexpr int for_whole_row = -32;  // in the same table
-constexpr int for_explained = 71;
-constexpr int for_many_whole_rows = -73;
+constexpr int for_whole_row = -30;  // in the same table
+constexpr int for_explained = 73;
+constexpr int for_many_whole_rows = -63;
 
 // Where the short entries of a row stand beside the long ones.
 enum class Level { top, middle, bottom };
