@@ -94,6 +94,22 @@ void add_parts(const CELL_INFO& cell, std::span<const CELL_INFO> parts, std::vec
   }
 }
 
+// The rows within ruled ones are told later, from all cells at once. Here are cut those of a cell that has no others of
+// its height beside it, and of one where a text that reaches over several columns would join them.
+std::vector<int> early_breaks(const CELL_INFO& cell, std::span<const CELL_INFO> cells,
+                              const std::vector<PieceLine>& lines, std::span<const int> gutters) {
+  const auto crosses_columns = [&](const PieceLine& line) {
+    return std::ranges::any_of(line, [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
+  };
+  const auto breaks_row = [&](const CELL_INFO& other) {
+    return other.rect.v_overlap(cell.rect) > 0 &&
+           (other.rect.top != cell.rect.top || other.rect.bottom != cell.rect.bottom);
+  };
+  const bool is_due =
+      std::ranges::any_of(lines, crosses_columns) || (!gutters.empty() && std::ranges::any_of(cells, breaks_row));
+  return is_due ? find_row_breaks(lines, gutters, {}) : std::vector<int>();
+}
+
 // "U.S. population" over "Proportion / (total)" and "Total". `lines` are those of the cell and of all below it.
 bool holds_headings(std::span<const PieceLine> lines, std::size_t count, std::span<const int> gutters) {
   return count > 1 && count < lines.size() && !gutters.empty() &&
@@ -154,7 +170,8 @@ std::vector<CELL_INFO> cut_unruled_columns(std::vector<CELL_INFO> cells, const P
       if (i == 0 && holds_headings(lines, inside.size(), gutters)) {
         add_parts(alike[i], heading_cells_in(alike[i].rect, lines, inside.size(), gutters), cut);
       } else {
-        add_parts(alike[i], cells_between(inside, alike[i].rect, gutters, {}), cut);
+        const std::vector<int> breaks = early_breaks(alike[i], cells, inside, gutters);
+        add_parts(alike[i], cells_between(inside, alike[i].rect, gutters, breaks), cut);
       }
     }
   }
