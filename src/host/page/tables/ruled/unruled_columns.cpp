@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <functional>
 #include <iterator>
 #include <map>
 #include <set>
@@ -56,8 +55,12 @@ bool may_hold_columns(const tagRECT& area, std::span<const CELL_INFO> cells, con
     constexpr std::size_t max_item_number = 3;
     return line.front()->is_figure() && line.front()->text.size() > max_item_number;
   };
+  // "01839 510852" is one number.
   const auto has_figures = [&](const PieceLine& line) {
-    const auto figures = std::count_if(line.begin() + 1, line.end(), std::mem_fn(&TextPiece::is_figure));
+    constexpr double widest_space = 0.9;  // in sizes
+    int figures = 0;
+    for (std::size_t i = 1; i < line.size(); ++i)
+      figures += line[i]->is_figure() && line[i]->box.left - line[i - 1]->box.right > widest_space * line[i]->size;
     return figures > (begins_with_amount(line) ? 0 : 1);
   };
   return spans_columns || 2 * std::ranges::count_if(lines, has_figures) > std::ranges::count_if(lines, has_entries);
