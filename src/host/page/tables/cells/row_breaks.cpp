@@ -113,9 +113,9 @@ bool rules_part_rows(std::span<const PieceLine> lines, std::span<const int> row_
     rows_with_figures[below - row_rules.begin()] += has_figure(line);
     ++rows[below - row_rules.begin()];
   }
-  return std::ranges::max(rows) <= max_lines_of_ruled_row &&
-         3 * std::ranges::count_if(rows_with_figures, [](int rows) { return rows > 1; }) <
-             std::ssize(rows_with_figures);
+  return std::ranges::max(rows) <= max_lines_of_ruled_row && 3 * std::ranges::count_if(rows_with_figures, [](int rows) {
+                                                               return rows > 1;
+                                                             }) < std::ssize(rows_with_figures);
 }
 
 // Half way between the texts. Large type beside a table reaches past the next row, and has no say.
