@@ -24,7 +24,7 @@ namespace {
 constexpr int for_two_figures = 13;
 constexpr int for_like_texts = 5;
 constexpr int for_like_neighbours = -6;  // where it is unlike the line above: "Maths / Ms Wood" beside "Art / Mr Hill"
-constexpr int for_wide_gap = 32;
+constexpr int for_wide_gap = 28;
 constexpr int for_narrow_gap = -6;  // where others are wide
 constexpr int for_room_above = 4;   // where its first word would have fitted
 constexpr int for_small_letter = -38;
