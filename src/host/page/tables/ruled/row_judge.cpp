@@ -27,6 +27,7 @@ constexpr int for_like_neighbours = -6;  // where it is unlike the line above: "
 constexpr int for_wide_gap = 28;
 constexpr int for_narrow_gap = -6;  // where others are wide
 constexpr int for_room_above = 4;   // where its first word would have fitted
+constexpr int for_room_above_label = 9;
 constexpr int for_small_letter = -38;
 constexpr int for_list_item = -31;  // "- Red hands": a list fills one cell
 
@@ -169,7 +170,7 @@ int evidence_of_entry(const CellLine& line, const CellLine& above, int room, con
   if (line.is_figure && above.is_figure) {
     evidence += for_two_figures;
   } else if (above.box.width() + line.first_word + space * line.size <= room) {
-    evidence += for_room_above;
+    evidence += line.cell == 0 ? for_room_above_label : for_room_above;
   }
   if (is_list_item(line)) evidence += for_list_item;
   if (are_alike(line.text, above.text)) {
