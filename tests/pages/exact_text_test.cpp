@@ -510,10 +510,11 @@ TEST(ExactText, CapitalsOnALineOfTheirOwnAreNoSmallLetters) {
   }
 }
 
-// At first, each of these letters passes for a zero.
+// At first, each of these letters passes for a figure. The I of a diagnosis is Latin.
 TEST(ExactText, WordsOfNothingButAnOAreWrittenAsTheirLine) {
   const std::pair<LANGUAGES, std::u16string_view> cases[] = {
       {LANGUAGES::russian, u"Поставщик: ООО «Ромашка», О. Н. Котов."},
+      {LANGUAGES::russian, u"Пациент 84 л., АД 165/91, ИБС (I25.1), ФП"},
       {LANGUAGES::greek, u"Ο δήμος και οι πολίτες. Ο Γιώργος και ο Νίκος ήρθαν."},
   };
   for (const auto& [language, text] : cases) {

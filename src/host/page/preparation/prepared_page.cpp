@@ -278,7 +278,7 @@ class Preparation {
     const int height = text_height();
     CImage& shades = draft_->shades();
     if (guarded(shades, {height, TextGround::tinted}, wipe_stamps, draft_->ink(), std::exchange(colours_, {}), height,
-                enlargement_))
+                enlargement_, options_.languages))
       clean(std::move(shades), height);
   }
 

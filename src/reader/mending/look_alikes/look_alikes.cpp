@@ -90,11 +90,11 @@ LANGUAGES main_alphabet(std::u16string_view text) {
 }
 
 // Greek and Cyrillic words have an O of their own. One without other letters, as the "ООО" before the name of a Russian
-// company or the Greek "88ο", is written as its line.
+// company or the Greek "88ο", is written as its line. But the I of "I25.1" is Latin everywhere.
 char16_t in_alphabet_around(std::u16string_view text, std::size_t at, char16_t reading) {
   const std::u16string_view word = word_around(text, at);
-  const auto is_other_letter = [](char16_t c) { return ChrUIsAlpha(c) && look_alikes_of(latin_twin(c)) != rings; };
-  if (std::ranges::any_of(word, is_other_letter)) return look_alike_in(main_alphabet(word), reading);
+  const auto is_no_ring = [](char16_t c) { return ChrUIsAlpha(c) && look_alikes_of(latin_twin(c)) != rings; };
+  if (is_no_ring(reading) || std::ranges::any_of(word, is_no_ring)) return look_alike_in(main_alphabet(word), reading);
   const std::size_t start = text.rfind(u'\n', at) + 1;  // 0 if there is none
   const std::u16string_view line = text.substr(start, text.find(u'\n', at) - start);
   return look_alike_in(main_alphabet(std::ranges::any_of(line, ChrUIsAlpha) ? line : text), reading);

@@ -14,6 +14,7 @@
 #include "host/image/morphology.h"
 #include "host/image/resample.h"
 #include "host/image/text_measures.h"
+#include "host/page/preparation/letter_sense.h"
 
 namespace zelk {
 namespace {
@@ -69,8 +70,11 @@ struct Piece {
   PixelRun run;
 };
 
-bool lies_over_text(const CImage& grey, const tagRECT& box, const std::vector<Piece>& shape, int limit) {
+// The rules of a blurred grid are dark in some places and paler in others, and those stand in rows as letters do.
+bool lies_over_text(const CImage& grey, const tagRECT& box, const std::vector<Piece>& shape, int limit,
+                    const LanguageSet& languages) {
   constexpr int min_letters = 6;
+  constexpr int min_known_letters = 4;  // stamps and signatures lie over 5 and more, and grids over 2 at most
   CImage text({box.width(), box.height()}, {}, 1);
   for (const auto& [y, run] : shape) {
     const std::uint8_t* levels = grey.row(y);
@@ -79,7 +83,14 @@ bool lies_over_text(const CImage& grey, const tagRECT& box, const std::vector<Pi
       if (levels[x] < limit) set_bit(bits, x - box.left);
     }
   }
-  return letters_in_words(mark_boxes(Components(text))) >= min_letters;
+  const std::vector<tagRECT> marks = mark_boxes(Components(text));
+  if (letters_in_words(marks) < min_letters) return false;
+  std::vector<tagRECT> letters;
+  const std::vector<bool> are_in_words = stand_in_words(marks);
+  for (std::size_t i = 0; i < marks.size(); ++i) {
+    if (are_in_words[i]) letters.push_back(marks[i]);
+  }
+  return std::ranges::count(are_known_letters(text, letters, languages), true) >= min_known_letters;
 }
 
 constexpr int narrowest_stroke = 3;  // in pixels of the input; the soft edges of letters are narrower
@@ -175,7 +186,7 @@ CImage colourfulness(const CImage& colour) {
 }
 
 bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& input_colours, int text_height,
-                 double enlargement) {
+                 double enlargement, const LanguageSet& languages) {
   constexpr std::size_t max_candidates = 200;  // a page of noise has thousands, and each costs time
   std::vector<int> candidates;
   std::vector<int> place(ink.size(), -1);  // among the candidates
@@ -219,7 +230,7 @@ bool wipe_stamps(EditedPage grey, const Components& ink, const CImage& input_col
       found = true;
       continue;
     }
-    if (shades[i] && lies_over_text(grey, box, pieces[i], shades[i]->limit()) &&
+    if (shades[i] && lies_over_text(grey, box, pieces[i], shades[i]->limit(), languages) &&
         is_broad(grey, box, pieces[i], shades[i]->limit(), enlargement)) {
       found = true;
       wipe_stamp(grey, area, *shades[i], enlargement);

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <cstdlib>
 #include <iterator>
@@ -15,7 +16,6 @@
 #include "host/base/median.h"
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
-#include "host/image/line_ink.h"
 #include "host/image/morphology.h"
 
 namespace zelk {
@@ -23,13 +23,37 @@ namespace {
 
 constexpr double palest_frame = 0.7;  // of the paper's level
 constexpr int least_colour_of_frame = 60;
-constexpr int soft_rim = 2;  // in pixels, beside the lines of a grey page
+constexpr int max_lean_share = 20;  // of the length
+constexpr int soft_rim = 2;         // in pixels, beside the lines of a grey page
+
+// One side of the white within a frame, which leans where the page is a little turned.
+struct FrameSide {
+  bool is_level = false;
+  int outwards = 0;  // -1 up or to the left, 1 down or to the right
+  PixelRun extent;
+  double first = 0;  // the last white pixel at the extent's start
+  double slope = 0;
+
+  // At `distance` 1 the line begins.
+  bool has_ink(int place, int distance, const CImage& ink) const {
+    const auto [x, y] = pixel(place, distance);
+    return ink.contains(x, y) && bit_at(ink.row(y), x);
+  }
+  std::pair<int, int> pixel(int place, int distance) const {
+    const int across = static_cast<int>(std::lround(first + slope * (place - extent.start))) + distance * outwards;
+    return is_level ? std::pair(place, across) : std::pair(across, place);
+  }
+};
 
 struct WordFrame {
   tagRECT inside;
-  tagRECT text;
+  FrameSide top, bottom, left, right;
   int thickness = 0;
+  tagRECT text{};
+  int letter_height = 0;       // of the highest
+  bool may_be_ticked = false;  // unless it stands beside framed words, as in "Ctrl + C"
 
+  std::array<FrameSide, 4> sides() const { return {top, bottom, left, right}; }
   tagRECT outside() const { return inside.grown(thickness, thickness); }
 };
 
@@ -38,12 +62,60 @@ bool has_ink_in(const tagRECT& area, const CImage& ink) {
   return !on_page.is_empty() && ImageHistogram(ink, &on_page)[1] > 0;
 }
 
-bool has_lines_on_all_sides(const tagRECT& white, const CImage& ink) {
+// Letters that touch the line hide where the white ends, so that only the furthest points of both halves tell.
+FrameSide side_of_white(const Components& whites, int number, bool is_level, int outwards) {
+  const tagRECT& box = whites[number].box;
+  const tagRECT along = is_level ? box : box.transposed();
+  FrameSide side{is_level, outwards, {along.left, along.right}, double(outwards < 0 ? along.top : along.bottom - 1)};
+  struct Furthest {
+    int lean;
+    std::vector<int> places{};
+  };
+  const int max_lean = along.width() / max_lean_share;
+  std::array<Furthest, 2> halves{Furthest{max_lean}, Furthest{max_lean}};
+  for (int place = along.left; place < along.right; ++place) {
+    auto& [least, places] = halves[place >= along.centre_x()];
+    int lean = 0;
+    const auto is_inside = [&] {
+      const auto [x, y] = side.pixel(place, -lean);
+      return whites.at(x, y) == number;
+    };
+    while (lean <= least && !is_inside()) ++lean;
+    if (lean > least) continue;
+    if (lean < least) places.clear();
+    least = lean;
+    places.push_back(place);
+  }
+  if (halves[0].places.empty() || halves[1].places.empty()) return side;
+  const int start = median_of(std::move(halves[0].places));
+  const int end = median_of(std::move(halves[1].places));
+  side.slope = double(outwards * (halves[0].lean - halves[1].lean)) / (end - start);
+  side.first -= outwards * halves[0].lean + side.slope * (start - along.left);
+  return side;
+}
+
+// The share of the places from `start` to `end` that have ink within a pixel of the line's inner edge.
+double share_with_line(const FrameSide& side, int start, int end, const CImage& ink) {
+  int covered = 0;
+  for (int place = start; place < end; ++place)
+    covered += side.has_ink(place, 0, ink) || side.has_ink(place, 1, ink) || side.has_ink(place, 2, ink);
+  return double(covered) / std::max(end - start, 1);
+}
+
+bool has_lines_on_all_sides(const WordFrame& frame, const CImage& ink) {
   constexpr double min_ink = 0.95;
-  return level_ink(ink, white.top - 1, white.left, white.right) >= min_ink &&
-         level_ink(ink, white.bottom, white.left, white.right) >= min_ink &&
-         upright_ink(ink, white.left - 1, white.top, white.bottom) >= min_ink &&
-         upright_ink(ink, white.right, white.top, white.bottom) >= min_ink;
+  return std::ranges::all_of(frame.sides(), [&](const FrameSide& side) {
+    return share_with_line(side, side.extent.start, side.extent.end, ink) >= min_ink;
+  });
+}
+
+// The line's ink there, as distances from the white. Of what touches the line inside, none counts.
+PixelRun across_line(const FrameSide& side, int place, int longest, const CImage& ink) {
+  int start = side.has_ink(place, -1, ink) ? 1 : 0;
+  while (start < 2 && !side.has_ink(place, start, ink)) ++start;
+  int end = start;
+  while (end - start < longest && side.has_ink(place, end, ink)) ++end;
+  return {start, end};
 }
 
 // No letter reaches into them, but the lines of a frame with round corners do.
@@ -58,7 +130,7 @@ std::array<tagRECT, 4> corners_within(const tagRECT& white) {
 // Small letters are as high as their strokes are thick, and pass for rectangles but for the corners within an "O".
 bool has_corners(const tagRECT& white, const CImage& ink) {
   return std::ranges::all_of(corners_within(white), [&](const tagRECT& corner) {
-    return 2 * std::int64_t{ImageHistogram(ink, &corner)[1]} <= corner.area();
+    return 8 * std::int64_t{ImageHistogram(ink, &corner)[1]} <= 7 * corner.area();
   });
 }
 
@@ -67,33 +139,34 @@ bool may_be_inside_frame(const tagRECT& white, const CImage& ink) {
   constexpr int lowest = 8;
   constexpr int highest = 150;
   return white.height() >= lowest && white.height() <= highest && 2 * white.width() >= white.height() &&
-         has_lines_on_all_sides(white, ink) && has_corners(white, ink);
+         has_corners(white, ink);
 }
 
-// How far ink reaches up from the white, and down. What touches the lines here and there does not count.
-int line_thickness(const tagRECT& white, const CImage& ink) {
-  std::vector<int> reaches;
-  for (int x = white.left; x < white.right; ++x) {
-    for (const int step : {-1, 1}) {
-      int y = step < 0 ? white.top - 1 : white.bottom;
-      int reach = 0;
-      for (; reach < white.height() && ink.contains(x, y) && bit_at(ink.row(y), x); y += step) ++reach;
-      reaches.push_back(reach);
+// What touches the lines here and there does not count, nor does the rule of a table that runs along the frame.
+int line_thickness(const WordFrame& frame, const CImage& ink) {
+  const auto thickness = [&](const FrameSide& side, const FrameSide& other) {
+    std::vector<int> lengths;
+    for (const FrameSide& line : {side, other}) {
+      for (int place = line.extent.start; place < line.extent.end; ++place)
+        lengths.push_back(across_line(line, place, frame.inside.height(), ink).length());
     }
-  }
-  return median_of(std::move(reaches));
+    return median_of(std::move(lengths));
+  };
+  // Of two pale pixels, an upright line may show but one.
+  return std::max(thickness(frame.left, frame.right), std::min(thickness(frame.top, frame.bottom), 2));
 }
 
-// The lines of a table run on beyond the cell.
+// The lines of a table run on beyond the cell, and further than the arms of a bracket.
 bool is_cell(const WordFrame& frame, const CImage& ink) {
   constexpr double min_ink = 0.9;
-  const tagRECT& inside = frame.inside;
-  const tagRECT outside = frame.outside();
-  const int reach = 2 * frame.thickness + soft_rim;
-  return level_ink(ink, inside.top - 1, outside.left - reach, outside.left) > min_ink ||
-         level_ink(ink, inside.top - 1, outside.right, outside.right + reach) > min_ink ||
-         upright_ink(ink, inside.left - 1, outside.top - reach, outside.top) > min_ink ||
-         upright_ink(ink, inside.left - 1, outside.bottom, outside.bottom + reach) > min_ink;
+  const int reach = std::max(frame.inside.height() / 3, 2 * frame.thickness + soft_rim);
+  const auto runs_on = [&](const FrameSide& side) {
+    const int start = side.extent.start - frame.thickness;
+    const int end = side.extent.end + frame.thickness;
+    return share_with_line(side, start - reach, start, ink) > min_ink ||
+           share_with_line(side, end, end + reach, ink) > min_ink;
+  };
+  return runs_on(frame.top) || runs_on(frame.left);
 }
 
 // The white of a box that holds the pixel and is as high as the frame, else null.
@@ -103,24 +176,40 @@ const tagRECT* box_at(int x, int y, const tagRECT& inside, const Components& whi
   return is_box ? &whites[white].box : nullptr;
 }
 
+// What stands close to a frame at its left or right.
+struct Neighbour {
+  bool is_box = false;
+  bool has_text = false;  // before the box
+};
+
+Neighbour neighbour_of(const WordFrame& frame, int outwards, const CImage& letters, const Components& whites) {
+  const tagRECT& inside = frame.inside;
+  const int line = frame.thickness + soft_rim;
+  const int edge = outwards < 0 ? inside.left - line : inside.right + line;
+  const int reach = std::max(inside.height() / 3, 2);
+  const auto is_box = [&](int gap) {
+    return box_at(outwards < 0 ? edge - 1 - gap : edge + gap, inside.centre_y(), inside, whites) != nullptr;
+  };
+  int gap = 0;
+  while (gap < reach + line && !is_box(gap)) ++gap;
+  const int end = edge + outwards * std::min(reach, gap - line);
+  const tagRECT between{std::min(edge, end), inside.top, std::max(edge, end), inside.bottom};
+  const bool has_text = gap > line && has_ink_in(between, letters);
+  return {gap < reach + line, has_text};
+}
+
 // Web pages and calendars have tables of which each cell has a frame of its own. Such a cell has another one beside it,
 // and above or below it one as wide.
-bool is_in_grid(const WordFrame& frame, const Components& whites) {
+bool has_cell_above_or_below(const WordFrame& frame, const Components& whites) {
   const tagRECT& inside = frame.inside;
   const tagRECT outside = frame.outside();
-  const int reach = inside.height() / 3 + frame.thickness;
   const int tolerance = frame.thickness + 1;
   const auto is_as_wide = [&](const tagRECT* box) {
     return box && std::abs(box->left - inside.left) <= tolerance && std::abs(box->right - inside.right) <= tolerance;
   };
-  bool has_box_beside = false;
-  for (int gap = 0; gap < reach; ++gap) {
-    for (const int x : {outside.left - 1 - gap, outside.right + gap})
-      has_box_beside |= box_at(x, inside.centre_y(), inside, whites) != nullptr;
-  }
-  if (!has_box_beside) return false;
   // The month need not begin on the first day of the week.
-  for (int gap = 0; gap < 2 * reach + outside.height(); ++gap) {
+  const int reach = 2 * (inside.height() / 3 + frame.thickness) + outside.height();
+  for (int gap = 0; gap < reach; ++gap) {
     for (const int y : {outside.top - 1 - gap, outside.bottom + gap}) {
       if (is_as_wide(box_at(inside.centre_x(), y, inside, whites))) return true;
     }
@@ -128,44 +217,36 @@ bool is_in_grid(const WordFrame& frame, const Components& whites) {
   return false;
 }
 
-// On how many sides the line of text goes on. The boxes for single letters in a form are no text to each other.
-int sides_with_text(const WordFrame& frame, const CImage& letters, const Components& whites) {
-  const tagRECT& inside = frame.inside;
-  const tagRECT outside = frame.outside().grown(soft_rim, 0);
-  const int reach = std::max(inside.height() / 3, 2);
-  const int line = frame.thickness + soft_rim;
-  const auto has_text = [&](int left, int right) {
-    for (int x = left - line; x < right + line; ++x) {
-      if (box_at(x, inside.centre_y(), inside, whites)) return false;
-    }
-    return has_ink_in({left, inside.top, right, inside.bottom}, letters);
-  };
-  return has_text(outside.left - reach, outside.left) + has_text(outside.right, outside.right + reach);
-}
-
-// The sign in a check box may be of several marks, and has text on one side at most. Figures stand in narrow frames.
-int min_sides_with_text(const tagRECT& inside, int marks) {
-  const bool is_square = std::abs(inside.width() - inside.height()) <= std::max(inside.height() / 10, 1);
-  if (marks > 1 && !is_square) return 0;
-  return inside.width() < inside.height() ? 1 : 2;
-}
-
 // A wide cell or a button would leave more room.
 bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whites) {
   const tagRECT& inside = frame.inside;
   const int height = inside.height();
-  int highest = 0;
   int count = 0;
+  int widths = 0;
   for (const Component& letter : Components(letters, true, &inside)) {
     if (3 * letter.box.height() < height) continue;
     ++count;
+    widths += letter.box.width();
     frame.text |= letter.box;
     // Within a "0", pieces of itself touch the sides.
     if (letter.box.left > inside.left && letter.box.right < inside.right)
-      highest = std::max(highest, letter.box.height());
+      frame.letter_height = std::max(frame.letter_height, letter.box.height());
   }
-  return 2 * highest >= height && 4 * (inside.width() - frame.text.width()) <= 3 * height &&
-         sides_with_text(frame, letters, whites) >= min_sides_with_text(inside, count) && !is_in_grid(frame, whites);
+  if (5 * frame.letter_height < 2 * height || 4 * (inside.width() - frame.text.width()) > 3 * height) return false;
+  bool has_text_beside = false;
+  bool has_cell_beside = false;
+  for (const int outwards : {-1, 1}) {
+    const auto [is_box, has_text] = neighbour_of(frame, outwards, letters, whites);
+    has_text_beside |= has_text && !is_box;  // the boxes for single letters in a form are no text to each other
+    has_cell_beside |= is_box && !has_text;
+  }
+  if (has_cell_beside && has_cell_above_or_below(frame, whites)) return false;
+  // Figures stand in narrow frames. The sign in a box to tick may be of several marks, but not side by side.
+  const int tolerance = std::max(height / 10, 1);
+  const bool is_narrow = inside.width() < height - tolerance;
+  const bool is_wide = inside.width() > height + tolerance;
+  frame.may_be_ticked = !is_narrow && (count == 1 || (!is_wide && widths > frame.text.width()));
+  return !is_narrow || count > 1 || has_text_beside;
 }
 
 // `lines` and `letters` may be the same ink.
@@ -173,15 +254,30 @@ std::vector<WordFrame> find_word_frames(const CImage& lines, const CImage& lette
   constexpr int min_slenderness = 5;
   std::vector<WordFrame> frames;
   const Components whites(lines, false);
-  for (const Component& white : whites) {
-    if (!may_be_inside_frame(white.box, lines)) continue;
-    WordFrame frame{white.box, {}, line_thickness(white.box, lines)};
-    if (min_slenderness * frame.thickness <= white.box.height() && !is_cell(frame, lines) &&
+  for (int white = 0; white < whites.size(); ++white) {
+    const tagRECT& inside = whites[white].box;
+    if (!may_be_inside_frame(inside, lines)) continue;
+    const auto side = [&](bool is_level, int outwards) { return side_of_white(whites, white, is_level, outwards); };
+    WordFrame frame{inside, side(true, -1), side(true, 1), side(false, -1), side(false, 1)};
+    if (!has_lines_on_all_sides(frame, lines)) continue;
+    frame.thickness = line_thickness(frame, lines);
+    if (min_slenderness * frame.thickness <= inside.height() && !is_cell(frame, lines) &&
         fits_closely(frame, letters, whites)) {
       frames.push_back(frame);
     }
   }
-  return frames;
+  const auto is_beside = [](const WordFrame& frame, const WordFrame& other) {
+    const int tolerance = frame.inside.height() / 8;
+    return std::abs(other.inside.top - frame.inside.top) <= tolerance &&
+           std::abs(other.inside.bottom - frame.inside.bottom) <= tolerance;
+  };
+  std::vector<WordFrame> word_frames;
+  std::ranges::copy_if(frames, std::back_inserter(word_frames), [&](const WordFrame& frame) {
+    return !frame.may_be_ticked || std::ranges::any_of(frames, [&](const WordFrame& other) {
+      return !other.may_be_ticked && is_beside(frame, other);
+    });
+  });
+  return word_frames;
 }
 
 // Takes the colour out of the pixels on and beside the frame's lines.
@@ -204,31 +300,18 @@ void take_colour_out(const WordFrame& frame, const CImage& colours, CImage& page
   }
 }
 
-// Marks the ink of a line from its inner edge at (x, y) outwards. If that is more than an uneven line has, something
-// touches it, which stays.
-void mark_across_line(const WordFrame& frame, int x, int y, int step_x, int step_y, const CImage& ink, CImage& wiped) {
-  const int thickest = frame.thickness + 1;  // any more, and the ends of round brackets would go with it
-  const auto is_ink = [&](int pixel) {
-    const int at_x = x + pixel * step_x;
-    const int at_y = y + pixel * step_y;
-    return ink.contains(at_x, at_y) && bit_at(ink.row(at_y), at_x);
-  };
-  int length = 0;
-  while (length <= thickest && is_ink(length)) ++length;
-  if (length > thickest) length = frame.thickness;
-  for (int pixel = 0; pixel < length; ++pixel) set_bit(wiped.row(y + pixel * step_y), x + pixel * step_x);
-}
-
+// If the ink is thicker than an uneven line, something touches the line, and stays.
 void mark_lines(const WordFrame& frame, const CImage& ink, CImage& wiped) {
-  const auto& [left, top, right, bottom] = frame.inside;
-  const tagRECT outside = frame.outside() & ink.bounds();
-  for (int x = outside.left; x < outside.right; ++x) {
-    mark_across_line(frame, x, top - 1, 0, -1, ink, wiped);
-    mark_across_line(frame, x, bottom, 0, 1, ink, wiped);
-  }
-  for (int y = outside.top; y < outside.bottom; ++y) {
-    mark_across_line(frame, left - 1, y, -1, 0, ink, wiped);
-    mark_across_line(frame, right, y, 1, 0, ink, wiped);
+  const int thickest = frame.thickness + 1;  // any more, and the ends of round brackets would go with it
+  for (const FrameSide& side : frame.sides()) {
+    for (int place = side.extent.start - frame.thickness; place < side.extent.end + frame.thickness; ++place) {
+      auto [distance, end] = across_line(side, place, thickest + 1, ink);
+      if (end - distance > thickest) end = distance + frame.thickness;
+      for (; distance < end; ++distance) {
+        const auto [x, y] = side.pixel(place, distance);
+        set_bit(wiped.row(y), x);
+      }
+    }
   }
   for (const tagRECT& corner : corners_within(frame.inside)) wiped.paste(corner.left, corner.top, ink, corner);
 }
@@ -253,33 +336,35 @@ CImage dark_ink_of(const CImage& page, int white) {
   return page.bits_per_pixel() == 1 ? page : ImageCutThreshold(page, static_cast<int>(palest_frame * white));
 }
 
-// The frames of a chart are joined by lines, which would be read as letters once those are gone. No letter reaches from
-// one frame to another that is half a line away.
-void wipe_lines_between(std::span<const WordFrame> frames, int white, CImage& page) {
+// The boxes of a chart are joined by lines, and without the boxes the upright ones would be read as "l" or "1". Level
+// ones pass for dashes, and stay: they may be dashes.
+void wipe_lines_of_chart(std::span<const WordFrame> frames, int white, CImage& page) {
+  const auto highest = std::ranges::max_element(frames, {}, &WordFrame::letter_height);
+  const int length = highest->letter_height + 1;
   const CImage ink = dark_ink_of(page, white);
-  const Components shapes(ink);
-  std::vector<tagRECT> first_met(shapes.size());
-  std::vector<bool> joins_frames(shapes.size());
+  CImage ends = long_runs(ink, length);
+  CImage parts = ink;
+  XorImgs(parts, ends);
   for (const WordFrame& frame : frames) {
-    const int height = frame.inside.height();
-    const int reach = height / 8 + soft_rim;  // the head of an arrow may end before the frame
     const tagRECT outside = frame.outside();
-    const tagRECT near = outside.grown(reach, reach) & ink.bounds();
-    for (int y = near.top; y < near.bottom; ++y) {
-      for (const PixelRun& run : GetRuns(ink, y, near.left, near.right)) {
-        if (2 * run.length() > height) continue;  // the rule of a table, which runs along the frame
-        const int shape = shapes.at(run.start, y);
-        tagRECT& first = first_met[shape];
-        if (first.is_empty()) first = outside;
-        const int gap = -std::min(first.h_overlap(outside), first.v_overlap(outside));
-        if (2 * gap > height) joins_frames[shape] = true;
-      }
-    }
+    ends.FillRect(&outside, 1);
   }
+  const auto is_line = [&](const Component& part) {
+    const tagRECT& box = part.box;
+    if (box.height() < length || box.width() >= box.height()) return false;
+    const auto begins_at = [&](const WordFrame& frame) {
+      const tagRECT outside = frame.outside().grown(0, 1);
+      return outside.h_overlap(box) == box.width() && outside.v_overlap(box) >= 0;
+    };
+    const bool has_ends = has_ink_in({box.left, box.top - 1, box.right, box.top}, ends) &&
+                          has_ink_in({box.left, box.bottom, box.right, box.bottom + 1}, ends);
+    if (!has_ends || std::ranges::none_of(frames, begins_at)) return false;
+    // It may have an arrow's head. What stands out on one side only is text that touches the line.
+    const std::vector<PixelRun> middle = GetRuns(ink, box.centre_y(), box.left, box.right);
+    return middle.size() == 1 && std::abs(middle[0].start - box.left - (box.right - middle[0].end)) <= soft_rim;
+  };
   CImage wiped(ink.size(), {}, 1);
-  shapes.for_each_run([&](int shape, int y, const PixelRun& run) {
-    if (joins_frames[shape]) fill_bits(wiped.row(y), run.start, run.end, true);
-  });
+  Components(parts).paint(wiped, true, is_line);
   wipe_marked(ink, std::move(wiped), page);
 }
 
@@ -375,7 +460,7 @@ void wipe_frames_round_words(EditedPage page, const CImage& colours) {
   if (!colours.empty()) frames = wipe_coloured_frames(page, colours, white);
   std::ranges::copy(wipe_plain_frames(page, white), std::back_inserter(frames));
   if (frames.empty()) return;
-  wipe_lines_between(frames, white, page.change());
+  wipe_lines_of_chart(frames, white, page.change());
   for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, white, page.change());
 }
 

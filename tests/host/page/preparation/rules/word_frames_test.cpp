@@ -20,8 +20,8 @@ struct Sheet {
     page.FillRect(&area, level);
     colours.FillRect(&area, colour);
   }
-  void draw_letters(int left, int right) {
-    for (int x = left; x < right; x += 16) fill({x, 40, x + 10, 40 + height}, 0);
+  void draw_letters(int left, int right, int top = 40) {
+    for (int x = left; x < right; x += 16) fill({x, top, x + 10, top + height}, 0);
   }
   void draw_line() { draw_letters(20, 380); }
   void draw_lines(const tagRECT& outer, int level, int colour = 0) {
@@ -71,13 +71,16 @@ TEST(WordFrames, StayWhereTheyAreCellsButtonsOrBoxesToFillIn) {
   wipe_frames_round_words(button.page, {});
   EXPECT_TRUE(has_frame(button.page));
 
-  for (const int left : {166, 156}) {
+  // The same frame holds a key if others stand beside it.
+  for (const auto& [left, is_key] : {std::pair{166, false}, {156, false}, {166, true}}) {
     Sheet check_box;
     check_box.fill({175, 40, 190, 40 + height}, 0);
     check_box.draw_lines({left, 34, 199, 66}, 0);
-    check_box.draw_letters(205, 300);
+    check_box.draw_letters(100, 150);
+    check_box.draw_letters(210, 300);
+    if (is_key) check_box.draw_lines({204, 34, 306, 66}, 0);
     wipe_frames_round_words(check_box.page, {});
-    EXPECT_TRUE(has_frame(check_box.page)) << left;
+    EXPECT_EQ(has_frame(check_box.page), !is_key) << left;
   }
 
   Sheet boxes_for_letters;
@@ -100,19 +103,40 @@ TEST(WordFrames, StayWhereTheyAreCellsButtonsOrBoxesToFillIn) {
   EXPECT_TRUE(has_frame(framed_cells.page));
 }
 
-// The lines of a chart and scraps of round corners would be read as letters.
-TEST(WordFrames, GoWithTheirCornersAndTheLinesBetweenThem) {
+// As they do where the page is a little turned.
+TEST(WordFrames, GoThoughTheirLinesLean) {
   Sheet sheet;
-  for (const int x : {30, 230}) {
-    sheet.draw_letters(x, x + 100);
-    sheet.draw_lines({x - 8, 34, x + 114, 66}, 0);
+  sheet.draw_line();
+  const CImage before = sheet.page;
+  for (int x = 127; x < 306; ++x) {
+    for (const int y : {31, 65}) sheet.fill({x, y + x / 60, x + 1, y + x / 60 + 2}, 0);
   }
-  sheet.fill({22, 34, 25, 37}, 255);
-  sheet.fill({24, 36, 26, 38}, 0);
-  sheet.fill({144, 49, 222, 51}, 0);
+  for (const int x : {127, 304}) sheet.fill({x, 31 + x / 60, x + 2, 67 + x / 60}, 0);
   wipe_frames_round_words(sheet.page, {});
-  EXPECT_GT(sheet.page.row(37)[25], 200);
-  EXPECT_GT(sheet.page.row(50)[180], 200);
+  CImage left = ImageCutThreshold(sheet.page, 128);
+  XorImgs(left, ImageCutThreshold(before, 128));
+  EXPECT_LE(ImageHistogram(left)[1], 2u * height);
+}
+
+// The upright lines of a chart and scraps of round corners would be read as letters. A level line may be a dash.
+TEST(WordFrames, GoWithTheirCornersAndTheUprightLinesBetweenThem) {
+  Sheet sheet;
+  for (const auto& [x, top] : {std::pair{30, 2}, {30, 76}, {230, 2}, {230, 54}}) {
+    sheet.draw_letters(x, x + 100, top + 6);
+    sheet.draw_lines({x - 8, top, x + 114, top + 32}, 0);
+  }
+  sheet.fill({22, 2, 25, 5}, 255);
+  sheet.fill({24, 4, 26, 6}, 0);
+  const tagRECT upright{80, 34, 82, 76};
+  const tagRECT dash{144, 17, 222, 19};
+  const tagRECT letter{300, 34, 302, 54};
+  for (const tagRECT& line : {upright, dash, letter}) sheet.fill(line, 0);
+  wipe_frames_round_words(sheet.page, {});
+  const CImage ink = ImageCutThreshold(sheet.page, 128);
+  EXPECT_GT(sheet.page.row(5)[25], 200);
+  EXPECT_EQ(ImageHistogram(ink, &upright)[1], 0);
+  EXPECT_GE(ImageHistogram(ink, &dash)[1], dash.area() - 4);
+  EXPECT_GE(ImageHistogram(ink, &letter)[1], letter.area() - 4);
 }
 
 // In a tight "$3", the white between the letters passes for the inside of a frame.
