@@ -98,6 +98,9 @@ void add_words(const TextPiece& piece, std::span<const CELL_INFO> cells, Line& l
   add_word(piece.text.size(), piece.box.right);
 }
 
+// A tick or a dash stands off the baseline.
+bool is_sign(std::u16string_view text) { return std::ranges::none_of(text, ChrUIsAlNum); }
+
 // "Anna Hill" and "John Price", "12 May" and "3 June".
 bool are_alike(std::u16string_view a, std::u16string_view b) {
   const auto kind_of = [](char16_t first) {
@@ -121,6 +124,10 @@ std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text)
       });
     }
   }
+  // Crumbs of a leader may stand between two rows.
+  std::erase_if(lines, [](const Line& line) {
+    return std::ranges::all_of(line.entries, [](const CellLine& entry) { return is_sign(entry.text); });
+  });
   return lines;
 }
 
@@ -139,9 +146,6 @@ bool begins_large(std::u16string_view text) {
 bool is_list_item(const CellLine& line) {
   return line.text.size() > 1 && !line.is_figure && is_one_of(line.text.front(), u"-–•·");
 }
-
-// A tick or a dash stands off the baseline.
-bool is_sign(std::u16string_view text) { return std::ranges::none_of(text, ChrUIsAlNum); }
 
 struct Spacing {
   int closest = std::numeric_limits<int>::max();  // between lines of one cell
@@ -362,7 +366,11 @@ JudgedRow judge_alone(const RuledRow& row, bool may_be_heading) {
   const auto try_beside = [&](std::size_t cell, std::span<const CELL_INFO> others) {
     Rows rows = rows_beside(cells[cell], others, row.text, may_be_heading);
     rows.evidence -= entries[cell];
-    if (rows.evidence <= best.evidence) return;
+    // With a line for each row, it holds their labels.
+    const auto is_in_cell = [&](const CellLine& entry) { return entry.cell == cell; };
+    const auto name_lines =
+        std::ranges::count_if(lines, [&](const Line& line) { return std::ranges::any_of(line.entries, is_in_cell); });
+    if (rows.evidence <= best.evidence || name_lines > std::ssize(rows.breaks)) return;
     best = std::move(rows);
     parted = others;
   };
