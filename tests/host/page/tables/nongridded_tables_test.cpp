@@ -1308,7 +1308,7 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
     const char* what;
     Lines lines;
     std::string expected;
-    int heading_lines = 0;  // above a rule
+    std::vector<int> ruled_lines = {};  // those with a rule below
   } cases[] = {
       {"words alone",
        {u"file              binary          What is to be read",
@@ -1350,13 +1350,28 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
        {u"Total Cost        Indirect        Total Direct", u"All Funds         Costs Costs of  Program",
         u"1,204             318             886"},
        "{Total Cost All Funds|Indirect Costs Costs of|Total Direct Program/1,204|318|886}",
-       2},
+       {1}},
+      {"lists that run on beside each other",
+       {u"- The bus stops   - Costs more", u"at the door", u"- No tolls        than before",
+        u"- Quiet           - No parking"},
+       "{- The bus stops at the door - No tolls - Quiet|- Costs more than before - No parking}"},
+      {"lessons with their teachers",
+       {u"Maths             Music           Art", u"Ms Wood           Mr Hill         Mr Lee",
+        u"Art               Maths           Sport", u"Mr Lee            Ms Wood         Ms Frost",
+        u"Sport             Latin           Music", u"Ms Frost          Mr Reed         Mr Hill"},
+       "{Maths Ms Wood|Music Mr Hill|Art Mr Lee/Art Mr Lee|Maths Ms Wood|Sport Ms Frost/"
+       "Sport Ms Frost|Latin Mr Reed|Music Mr Hill}",
+       {1, 3}},
+      {"sums below the items of a bill",
+       {u"Wall lamp         2               704.99", u"Copper cable      35              74.70",
+        u"                  Net             779.69", u"                  Tax             148.14"},
+       "{Wall lamp|2|704.99/Copper cable|35|74.70/|Net|779.69/|Tax|148.14}"},
   };
-  for (const auto& [what, lines, expected, heading_lines] : cases) {
+  for (const auto& [what, lines, expected, ruled_lines] : cases) {
     ColumnPage typed;
     typed.zone(0, 0, lines, ZONETYPE::table);
     for (const int x : {440, 760}) typed.add_page_line({x, 60}, {x, 60 + 50 * static_cast<int>(lines.size())});
-    if (heading_lines > 0) typed.rule_under(heading_lines - 1);
+    for (const int line : ruled_lines) typed.rule_under(line);
     ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
     EXPECT_EQ(typed.layout(), expected) << what;
   }

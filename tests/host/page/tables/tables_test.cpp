@@ -185,6 +185,18 @@ TEST_F(Tables, FramesAndChartsAreNoTables) {
   EXPECT_EQ(table_count(), 0);
 }
 
+TEST_F(Tables, HighColumnsAreATableWhereEachHasAHeading) {
+  for (const int y : {100, 200, 1150}) rule_across(y);
+  for (const int x : {200, 1400}) rule_down(x, 100, 1150);
+  for (const int x : {600, 1000}) rule_down(x, 200, 1150);
+  for (const int x : {230, 630, 1030}) {
+    for (const int y : {130, 250, 600, 1000}) print(x, y, u"timber");
+  }
+  EXPECT_EQ(table_count(), 0) << "below one title";
+  for (const int x : {600, 1000}) rule_down(x, 100, 200);
+  EXPECT_EQ(table_count(), 1);
+}
+
 TEST_F(Tables, LinesBreakAtTheRulesColumnsSettleDigitsAndTitlesGoFirst) {
   print_table();
   const std::unique_ptr<CPage> ruled = page();

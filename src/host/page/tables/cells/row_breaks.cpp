@@ -13,9 +13,9 @@ namespace {
 
 constexpr double min_rule_share = 0.7;  // of the table's width
 
-// With at least this many rules, and no more lines than this between two on average, the rules part the rows.
+// With at least this many rules, and no more lines than this between any two, the rules part the rows.
 constexpr std::size_t min_row_rules = 2;
-constexpr std::size_t max_lines_per_ruled_row = 3;
+constexpr int max_lines_of_ruled_row = 4;
 
 // Wrapped lines stand closer than this, in sizes.
 constexpr double widest_wrap = 2.3;
@@ -103,16 +103,19 @@ bool ends_wrapped_label(const PieceLine& line, const PieceLine& above, std::span
          label.word_count() >= min_words_before_wrap && rest.baseline - label.baseline < widest_wrap * rest.size;
 }
 
-// Rather than groups of rows, each of which has figures.
+// Rather than groups of rows, which have many lines or several figures.
 bool rules_part_rows(std::span<const PieceLine> lines, std::span<const int> row_rules) {
-  if (row_rules.size() < min_row_rules || lines.size() > max_lines_per_ruled_row * (row_rules.size() + 1)) return false;
+  if (row_rules.size() < min_row_rules) return false;
   std::vector<int> rows_with_figures(row_rules.size() + 1);
+  std::vector<int> rows(row_rules.size() + 1);
   for (const PieceLine& line : lines) {
     const auto below = std::ranges::upper_bound(row_rules, line.front()->baseline);
     rows_with_figures[below - row_rules.begin()] += has_figure(line);
+    ++rows[below - row_rules.begin()];
   }
-  return 3 * std::ranges::count_if(rows_with_figures, [](int rows) { return rows > 1; }) <
-         std::ssize(rows_with_figures);
+  return std::ranges::max(rows) <= max_lines_of_ruled_row && 3 * std::ranges::count_if(rows_with_figures, [](int rows) {
+                                                               return rows > 1;
+                                                             }) < std::ssize(rows_with_figures);
 }
 
 // Half way between the texts. Large type beside a table reaches past the next row, and has no say.

@@ -1,10 +1,12 @@
-// Of all ways to part the lines of text into rows, takes the likeliest. It weighs all cells together: where does the
-// text of any run on, where had its next word no room, and which cells would a row leave empty?
+// Of all ways to part the lines of text between two rules into rows, takes the likeliest. It weighs all cells together:
+// where does the text of any run on, where had its next word no room, and which cells would a row leave empty? The rows
+// count only where they explain most of the entries, and where those of the whole table say that its rules part groups.
 #include "host/page/tables/ruled/row_judge.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <numeric>
 #include <string_view>
 #include <utility>
 
@@ -14,32 +16,35 @@
 namespace zelk {
 namespace {
 
-// The weights were fitted by search to 1,500 drawn tables, in which contents, blanks, rules and spacing vary on their
-// own, and to 450 ruled rows of printed pages. As few drawn tables have headings of several lines, that of words below
-// a heading was then raised.
+// The weights were fitted by search to 5,500 drawn tables in which contents, blanks, rules, spacing and level vary on
+// their own, from price lists and rotas to timetables, sheets of labels and lists of pros and cons. There a change of
+// any one by 2 spoils no more than one ruled row in 200.
 
 // That a line begins an entry, rather than going on with the line above it in its cell.
-constexpr int for_label = 3;
-constexpr int for_two_figures = 11;
-constexpr int for_like_texts = 3;
-constexpr int for_wide_gap = 7;
+constexpr int for_two_figures = 13;
+constexpr int for_like_texts = 5;
+constexpr int for_like_neighbours = -6;  // where it is unlike the line above: "Maths / Ms Wood" beside "Art / Mr Hill"
+constexpr int for_wide_gap = 28;
 constexpr int for_narrow_gap = -6;  // where others are wide
-constexpr int for_room_above = 5;   // where its first word would have fitted
-constexpr int for_small_letter = -22;
-constexpr int for_open_end = -23;  // "Mill Lane," above it
+constexpr int for_room_above = 4;   // where its first word would have fitted
+constexpr int for_room_above_label = 9;
+constexpr int for_small_letter = -38;
+constexpr int for_list_item = -31;  // "- Red hands": a list fills one cell
 
 // That lines make a row.
 constexpr int for_row = -3;
-constexpr int for_empty_cell = -2;  // unless a label alone names the rows below
-constexpr int for_figures_without_label = -5;
-constexpr int for_words_without_label = -8;
-constexpr int for_entry_out_of_level = -22;
-constexpr int for_words_below_heading = -14;  // in the first ruled row: "Border / Deaths" are headings of two lines
+constexpr int for_empty_cell = -5;  // unless a label alone names the rows below
+constexpr int for_entry_out_of_level = -12;
+constexpr int for_level_at_bottom = -8;       // once, as all rows are level in the same way
+constexpr int for_words_below_heading = -12;  // in the first ruled row: "Border / Deaths" are headings of two lines
+constexpr int for_wrap_in_each_cell = -20;    // such rows are seldom left without rules
 
-// That all rows are such.
-constexpr int for_level_at_bottom = -3;
-constexpr int for_rows_between_rules = -10;  // where a table has many
-constexpr int for_name_beside = -12;
+// That the rules of a table part groups of rows, though other ruled rows are whole.
+constexpr int for_whole_row = -30;
+constexpr int for_many_whole_rows = -63;  // a rule may also have been missed
+
+// Texts that run on beside each other have no common rows: the best that can be found explain few of their entries.
+constexpr double least_explained = 0.73;  // of the evidence for entries
 
 // Where the short entries of a row stand beside the long ones.
 enum class Level { top, middle, bottom };
@@ -53,6 +58,7 @@ struct CellLine {
   int first_word = 0;  // its width
   std::u16string text;
   bool is_figure = false;
+  bool has_like_neighbour = false;
   int begins_entry = 0;  // evidence
 };
 
@@ -60,41 +66,47 @@ struct Line {
   std::vector<CellLine> entries;
   tagRECT box;
   bool may_begin_row = true;
-  bool crosses_cells = false;
 };
 
 int step_between(const Line& above, const Line& below) {
   return below.entries.front().baseline - above.entries.front().baseline;
 }
 
-int width_of_first_word(const TextPiece& piece) {
+// Short entries in narrow cells may have been read as one text, so each word goes to the cell that it stands in.
+void add_words(const TextPiece& piece, std::span<const CELL_INFO> cells, Line& line) {
+  std::size_t first = 0;
+  int left = piece.box.left;
+  const auto add_word = [&](std::size_t end, int right) {
+    const tagRECT box{left, piece.box.top, right, piece.box.bottom};
+    const std::u16string word = piece.text.substr(first, end - first);
+    const auto ends_before = [&](const CELL_INFO& cell) { return cell.rect.right <= box.centre_x(); };
+    const std::size_t cell = std::ranges::partition_point(cells.first(cells.size() - 1), ends_before) - cells.begin();
+    if (line.entries.empty() || line.entries.back().cell != cell) {
+      line.entries.push_back({cell, box, piece.baseline, piece.size, box.width(), word});
+    } else {
+      line.entries.back().box |= box;
+      line.entries.back().text += u' ' + word;
+    }
+  };
   for (const TextPiece::Gap& gap : piece.gaps) {
-    if (gap.left > piece.box.left && gap.left < piece.box.right) return gap.left - piece.box.left;
+    const std::size_t next = gap.next - piece.word_offset;
+    if (next <= first + 1 || next >= piece.text.size()) continue;
+    add_word(next - 1, gap.left);
+    first = next;
+    left = gap.right;
   }
-  return piece.box.width();
+  add_word(piece.text.size(), piece.box.right);
 }
 
-// Short entries in narrow cells may have been read as one text.
-std::vector<std::size_t> cells_of(const TextPiece& piece, std::span<const CELL_INFO> cells) {
-  std::vector<std::size_t> crossed;
-  for (std::size_t cell = 0; cell < cells.size(); ++cell) {
-    if (piece.box.h_overlap(cells[cell].rect) > piece.size) crossed.push_back(cell);
-  }
-  if (crossed.size() > 1) return crossed;
-  const auto ends_before = [&](const CELL_INFO& cell) { return cell.rect.right <= piece.box.centre_x(); };
-  return {static_cast<std::size_t>(std::ranges::partition_point(cells, ends_before) - cells.begin())};
-}
+// A tick or a dash stands off the baseline.
+bool is_sign(std::u16string_view text) { return std::ranges::none_of(text, ChrUIsAlNum); }
 
-void add_entry(const TextPiece& piece, std::size_t cell, const tagRECT& box, Line& line) {
-  if (line.entries.empty() || line.entries.back().cell != cell) {
-    const int first_word = std::min(width_of_first_word(piece), box.width());
-    line.entries.push_back({cell, box, piece.baseline, piece.size, first_word, piece.text, piece.is_figure()});
-    return;
-  }
-  CellLine& entry = line.entries.back();
-  entry.box |= box;
-  entry.text += u' ' + piece.text;
-  entry.is_figure = false;
+// "Anna Hill" and "John Price", "12 May" and "3 June".
+bool are_alike(std::u16string_view a, std::u16string_view b) {
+  const auto kind_of = [](char16_t first) {
+    return ChrUIsDigit(first) ? u'0' : ChrUIsLower(first) ? u'a' : ChrUIsUpper(first) ? u'A' : first;
+  };
+  return kind_of(a.front()) == kind_of(b.front()) && std::ranges::count(a, u' ') == std::ranges::count(b, u' ');
 }
 
 std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text) {
@@ -102,13 +114,20 @@ std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text)
   for (const PieceLine& pieces : lines_of(text)) {
     Line& line = lines.emplace_back();
     line.box = bounds_of(pieces);
-    for (const TextPiece* piece : pieces) {
-      const std::vector<std::size_t> places = cells_of(*piece, cells);
-      line.crosses_cells |= places.size() > 1;
-      for (const std::size_t cell : places)
-        add_entry(*piece, cell, places.size() > 1 ? piece->box & cells[cell].rect : piece->box, line);
+    for (const TextPiece* piece : pieces) add_words(*piece, cells, line);
+    for (CellLine& entry : line.entries) {
+      TextPiece words;
+      words.text = entry.text;
+      entry.is_figure = words.is_figure();
+      entry.has_like_neighbour = std::ranges::any_of(line.entries, [&](const CellLine& other) {
+        return other.cell != entry.cell && are_alike(other.text, entry.text);
+      });
     }
   }
+  // Crumbs of a leader may stand between two rows.
+  std::erase_if(lines, [](const Line& line) {
+    return std::ranges::all_of(line.entries, [](const CellLine& entry) { return is_sign(entry.text); });
+  });
   return lines;
 }
 
@@ -118,12 +137,14 @@ bool begins_small(std::u16string_view text) {
   return ChrUIsLower(text[0]) && !may_be_capital;
 }
 
-// "Anna Hill" and "John Price", "12 May" and "3 June".
-bool are_alike(std::u16string_view a, std::u16string_view b) {
-  const auto kind_of = [](char16_t first) {
-    return ChrUIsDigit(first) ? u'0' : ChrUIsLower(first) ? u'a' : ChrUIsUpper(first) ? u'A' : first;
-  };
-  return kind_of(a.front()) == kind_of(b.front()) && std::ranges::count(a, u' ') == std::ranges::count(b, u' ');
+bool begins_large(std::u16string_view text) {
+  const auto letter = std::ranges::find_if(text, ChrUIsAlpha);
+  return letter != text.end() && ChrUIsUpper(*letter);
+}
+
+// A dash alone is a blank, and "–237" a figure.
+bool is_list_item(const CellLine& line) {
+  return line.text.size() > 1 && !line.is_figure && is_one_of(line.text.front(), u"-–•·");
 }
 
 struct Spacing {
@@ -134,8 +155,10 @@ struct Spacing {
 Spacing spacing_of(std::span<const Line> lines, std::span<const std::vector<CellLine*>> columns) {
   Spacing spacing;
   for (const std::vector<CellLine*>& column : columns) {
-    for (std::size_t i = 1; i < column.size(); ++i)
+    for (std::size_t i = 1; i < column.size(); ++i) {
+      if (is_sign(column[i]->text) || is_sign(column[i - 1]->text)) continue;
       spacing.closest = std::min(spacing.closest, column[i]->baseline - column[i - 1]->baseline);
+    }
   }
   for (std::size_t i = 1; i < lines.size(); ++i)
     spacing.widest = std::max(spacing.widest, step_between(lines[i - 1], lines[i]));
@@ -145,21 +168,24 @@ Spacing spacing_of(std::span<const Line> lines, std::span<const std::vector<Cell
 // `room` is the width of the longest line that the cell may hold.
 int evidence_of_entry(const CellLine& line, const CellLine& above, int room, const Spacing& spacing) {
   constexpr double space = 0.4;        // in sizes
-  constexpr double widest_wrap = 2.8;  // likewise; tells where all lines are as far apart
+  constexpr double widest_wrap = 2.8;  // likewise
   constexpr double evenness = 1.2;     // between two distances
-  int evidence = line.cell == 0 ? for_label : 0;
+  int evidence = 0;
   if (line.is_figure && above.is_figure) {
     evidence += for_two_figures;
   } else if (above.box.width() + line.first_word + space * line.size <= room) {
-    evidence += for_room_above;
+    evidence += line.cell == 0 ? for_room_above_label : for_room_above;
   }
-  if (is_one_of(above.text.back(), u",-")) evidence += for_open_end;
-  if (are_alike(line.text, above.text)) evidence += for_like_texts;
+  if (is_list_item(line)) evidence += for_list_item;
+  if (are_alike(line.text, above.text)) {
+    evidence += for_like_texts;
+  } else if (line.has_like_neighbour) {
+    evidence += for_like_neighbours;
+  }
   const int step = line.baseline - above.baseline;
-  const bool varies = spacing.widest > evenness * spacing.closest;
-  if (step > evenness * spacing.closest || (!varies && step > widest_wrap * line.size)) {
+  if (step > evenness * spacing.closest || step > widest_wrap * line.size) {
     evidence += for_wide_gap;
-  } else if (varies) {
+  } else if (spacing.widest > evenness * spacing.closest) {
     evidence += for_narrow_gap;
   }
   return evidence;
@@ -182,7 +208,7 @@ std::vector<Line> weighed_lines(std::span<const CELL_INFO> cells, const Pieces& 
       CellLine& line = *column[i];
       const int room = std::max(widest_text, cells[line.cell].rect.width() - 2 * padding * line.size);
       line.begins_entry = evidence_of_entry(line, *column[i - 1], room, spacing);
-      if (begins_small(line.text) && ChrUIsUpper(column.front()->text.front())) line.begins_entry += for_small_letter;
+      if (begins_small(line.text) && begins_large(column.front()->text)) line.begins_entry += for_small_letter;
     }
   }
   for (std::size_t i = 1; i < lines.size(); ++i) {
@@ -230,14 +256,16 @@ class Row {
       return std::abs(cell.top + cell.bottom - top - bottom) < size_;
     };
     int filled = 0;
+    int wrapped = 0;
     int evidence = evidence_ + for_row;
     for (const Extent& cell : cells_) {
       if (cell.last_line == 0) continue;
       ++filled;
+      wrapped += cell.last_line > cell.first_line;
       if (!is_level(cell)) evidence += for_entry_out_of_level;
     }
     const bool has_label = cells_.front().last_line > 0;
-    if (!has_label) evidence += has_figure_ ? for_figures_without_label : for_words_without_label;
+    if (filled > 1 && wrapped == filled) evidence += for_wrap_in_each_cell;
     const bool names_rows = has_label && !has_figure_ && filled == 1 && rows_below > 1;
     return names_rows ? evidence : evidence + for_empty_cell * (filled_cells - filled);
   }
@@ -265,7 +293,7 @@ struct Rows {
 };
 
 // All rows of a table are level in the same way.
-Rows likeliest_rows(std::span<const Line> lines, std::size_t cells, RuledRowPlace place) {
+Rows likeliest_rows(std::span<const Line> lines, std::size_t cells, bool may_be_heading) {
   std::vector<bool> is_filled(cells);
   for (const Line& line : lines) {
     for (const CellLine& entry : line.entries) is_filled[entry.cell] = true;
@@ -286,13 +314,12 @@ Rows likeliest_rows(std::span<const Line> lines, std::size_t cells, RuledRowPlac
     std::vector<Best> best(lines.size() + 1);
     best.front().evidence = level == Level::bottom ? for_level_at_bottom : 0;
     for (std::size_t first = 0; first < lines.size(); ++first) {
-      if (first > 0 && (!lines[first].may_begin_row || (place.may_be_heading && lines[first].crosses_cells))) continue;
+      if (first > 0 && !lines[first].may_begin_row) continue;
       Row row(cells);
       for (std::size_t end = first + 1; end <= lines.size(); ++end) {
         row.add(lines[end - 1]);
         int evidence = best[first].evidence + row.evidence(filled_cells, rows_below[end], level);
-        if (place.is_one_of_many && first == 0 && end < lines.size()) evidence += for_rows_between_rules;
-        if (place.may_be_heading && first > 0 && !row.has_figure()) evidence += for_words_below_heading;
+        if (may_be_heading && first > 0 && !row.has_figure()) evidence += for_words_below_heading;
         if (evidence > best[end].evidence) best[end] = {evidence, first};
       }
     }
@@ -305,7 +332,7 @@ Rows likeliest_rows(std::span<const Line> lines, std::size_t cells, RuledRowPlac
 }
 
 // Takes the text of one cell for the name of a group or a remark on it, which is centred on the rows beside it.
-Rows rows_beside(const CELL_INFO& cell, std::span<const CELL_INFO> others, const Pieces& text, RuledRowPlace place) {
+Rows rows_beside(const CELL_INFO& cell, std::span<const CELL_INFO> others, const Pieces& text, bool may_be_heading) {
   Pieces rows = text;
   const auto in_cell = std::ranges::stable_partition(rows, [&](const TextPiece* piece) {
     return piece->box.centre_x() < cell.rect.left || piece->box.centre_x() >= cell.rect.right;
@@ -315,43 +342,65 @@ Rows rows_beside(const CELL_INFO& cell, std::span<const CELL_INFO> others, const
   if (name.empty() || rows.empty()) return {};
   const int off_centre = bounds_of(name).centre_y() - bounds_of(rows).centre_y();
   if (2 * std::abs(off_centre) > name.front()->size) return {};
-  return likeliest_rows(weighed_lines(others, rows), others.size(), place);
+  return likeliest_rows(weighed_lines(others, rows), others.size(), may_be_heading);
 }
 
-// Addresses and sentences wrap; figures are entries of their own.
-bool has_figures_below_each_other(std::span<const Line> lines) {
-  std::vector<std::size_t> cells;
+struct JudgedRow {
+  RowsInCells rows;
+  int evidence = 0;  // for its rows, and against one that is whole
+};
+
+JudgedRow judge_alone(const RuledRow& row, bool may_be_heading) {
+  const std::span<const CELL_INFO> cells = row.cells;
+  const std::vector<Line> lines = weighed_lines(cells, row.text);
+  std::vector<int> entries(cells.size());  // evidence
+  int all_entries = 0;
   for (const Line& line : lines) {
     for (const CellLine& entry : line.entries) {
-      if (entry.is_figure) cells.push_back(entry.cell);
+      entries[entry.cell] += entry.begins_entry;
+      all_entries += std::max(entry.begins_entry, 0);
     }
   }
-  std::ranges::sort(cells);
-  return std::ranges::adjacent_find(cells) != cells.end();
-}
-
-}  // namespace
-
-RowsInCells judge_rows(std::span<const CELL_INFO> cells, const Pieces& text, RuledRowPlace place) {
-  const std::vector<Line> lines = weighed_lines(cells, text);
-  if (place.is_one_of_many && !has_figures_below_each_other(lines)) return {cells, {}};
-  Rows best = likeliest_rows(lines, cells.size(), place);
+  Rows best = likeliest_rows(lines, cells.size(), may_be_heading);
   std::span<const CELL_INFO> parted = cells;
   const auto try_beside = [&](std::size_t cell, std::span<const CELL_INFO> others) {
-    Rows rows = rows_beside(cells[cell], others, text, place);
-    rows.evidence += for_name_beside;
-    for (const Line& line : lines) {
-      for (const CellLine& entry : line.entries) {
-        if (entry.cell == cell) rows.evidence -= entry.begins_entry;
-      }
-    }
-    if (rows.evidence <= best.evidence) return;
+    Rows rows = rows_beside(cells[cell], others, row.text, may_be_heading);
+    rows.evidence -= entries[cell];
+    // With a line for each row, it holds their labels.
+    const auto is_in_cell = [&](const CellLine& entry) { return entry.cell == cell; };
+    const auto name_lines =
+        std::ranges::count_if(lines, [&](const Line& line) { return std::ranges::any_of(line.entries, is_in_cell); });
+    if (rows.evidence <= best.evidence || name_lines > std::ssize(rows.breaks)) return;
     best = std::move(rows);
     parted = others;
   };
   if (cells.size() > 1) try_beside(0, cells.subspan(1));
   if (cells.size() > 2) try_beside(cells.size() - 1, cells.first(cells.size() - 1));
-  return {parted, std::move(best.breaks)};
+  const int evidence = best.evidence + std::reduce(entries.begin(), entries.end());
+  const auto explained = evidence - for_row * std::ssize(best.breaks);
+  if (best.breaks.empty() || explained < least_explained * all_entries) return {{cells, {}}, 0};
+  return {{parted, std::move(best.breaks)}, evidence};
+}
+
+}  // namespace
+
+std::vector<RowsInCells> judge_rows(std::span<const RuledRow> rows) {
+  std::vector<RowsInCells> found;
+  int for_groups = 0;
+  int against_groups = 0;
+  for (const RuledRow& row : rows) {
+    const bool may_be_heading = rows.size() > 1 && &row == &rows.front();
+    JudgedRow judged = judge_alone(row, may_be_heading);
+    if (!may_be_heading) {
+      for_groups += judged.evidence;
+      if (judged.rows.breaks.empty()) against_groups += for_whole_row;
+    }
+    found.push_back(std::move(judged.rows));
+  }
+  if (for_groups + std::max(against_groups, for_many_whole_rows) < 0) {
+    for (std::size_t i = 0; i < rows.size(); ++i) found[i] = {rows[i].cells, {}};
+  }
+  return found;
 }
 
 }  // namespace zelk

@@ -70,11 +70,6 @@ std::vector<CELL_INFO> cut_beside_rows(const std::vector<CELL_INFO>& cells, cons
   return cut;
 }
 
-struct RuledRow {
-  std::vector<CELL_INFO> cells;  // from left to right
-  Pieces text;
-};
-
 std::vector<RuledRow> rows_of(std::span<const CELL_INFO> cells, const Pieces& pieces) {
   std::map<std::pair<int, int>, RuledRow> rows;
   for (const CELL_INFO& cell : cells) rows[{cell.rect.top, cell.rect.bottom}].cells.push_back(cell);
@@ -113,17 +108,16 @@ std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Piec
   cells = cut_beside_rows(cells, pieces);
   std::vector<RuledRow> rows = rows_of(cells, pieces);
   if (is_form(rows)) return cells;
-  constexpr std::size_t many_rows = 4;
   cells.clear();
-  for (const RuledRow& row : rows) {
-    const bool may_be_heading = &row == &rows.front() && rows.size() > 1;
-    auto [parted, breaks] = judge_rows(row.cells, row.text, {may_be_heading, rows.size() >= many_rows});
-    const std::vector<PieceLine> lines = lines_of(row.text);
-    if (is_heading_over_figures(lines, row.cells.size())) {
-      parted = row.cells;
+  std::vector<RowsInCells> judged = judge_rows(rows);
+  for (std::size_t i = 0; i < rows.size(); ++i) {
+    auto& [parted, breaks] = judged[i];
+    const std::vector<PieceLine> lines = lines_of(rows[i].text);
+    if (is_heading_over_figures(lines, rows[i].cells.size())) {
+      parted = rows[i].cells;
       breaks = {(bounds_of(lines[0]).bottom + bounds_of(lines[1]).top) / 2};
     }
-    for (const CELL_INFO& cell : row.cells) {
+    for (const CELL_INFO& cell : rows[i].cells) {
       const bool is_parted = std::ranges::any_of(parted, [&](const CELL_INFO& part) { return &part == &cell; });
       cut_into_rows(cell, is_parted ? breaks : std::vector<int>(), cells);
     }

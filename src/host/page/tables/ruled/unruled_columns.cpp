@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <functional>
 #include <iterator>
 #include <map>
 #include <set>
@@ -13,7 +12,6 @@
 #include "host/base/median.h"
 #include "host/page/tables/cells/heading_cells.h"
 #include "host/page/tables/cells/row_breaks.h"
-#include "host/page/tables/ruled/row_judge.h"
 #include "host/page/tables/unruled/table_blocks.h"
 
 namespace zelk {
@@ -57,8 +55,12 @@ bool may_hold_columns(const tagRECT& area, std::span<const CELL_INFO> cells, con
     constexpr std::size_t max_item_number = 3;
     return line.front()->is_figure() && line.front()->text.size() > max_item_number;
   };
+  // "01839 510852" is one number.
   const auto has_figures = [&](const PieceLine& line) {
-    const auto figures = std::count_if(line.begin() + 1, line.end(), std::mem_fn(&TextPiece::is_figure));
+    constexpr double widest_space = 0.9;  // in sizes
+    int figures = 0;
+    for (std::size_t i = 1; i < line.size(); ++i)
+      figures += line[i]->is_figure() && line[i]->box.left - line[i - 1]->box.right > widest_space * line[i]->size;
     return figures > (begins_with_amount(line) ? 0 : 1);
   };
   return spans_columns || 2 * std::ranges::count_if(lines, has_figures) > std::ranges::count_if(lines, has_entries);
@@ -95,19 +97,20 @@ void add_parts(const CELL_INFO& cell, std::span<const CELL_INFO> parts, std::vec
   }
 }
 
-bool holds_rows(const CELL_INFO& cell, std::span<const int> gutters, const Pieces& text) {
-  const std::vector<int> edges = with_edges(cell.rect.left, {gutters.begin(), gutters.end()}, cell.rect.right);
-  std::vector<CELL_INFO> columns;
-  for (std::size_t i = 1; i < edges.size(); ++i)
-    columns.emplace_back().rect = {edges[i - 1], cell.rect.top, edges[i], cell.rect.bottom};
-  return !judge_rows(columns, pieces_in(cell.rect, text), {}).breaks.empty();
-}
-
-void cut_cell(const CELL_INFO& cell, const std::vector<PieceLine>& lines, std::span<const int> gutters, bool has_rows,
-              std::vector<CELL_INFO>& cells) {
-  std::vector<int> breaks;
-  if (has_rows) breaks = find_row_breaks(lines, gutters, {});
-  add_parts(cell, cells_between(lines, cell.rect, gutters, breaks), cells);
+// The rows within ruled ones are told later, from all cells at once. Here are cut those of a cell that has no others of
+// its height beside it, and of one where a text that reaches over several columns would join them.
+std::vector<int> early_breaks(const CELL_INFO& cell, std::span<const CELL_INFO> cells,
+                              const std::vector<PieceLine>& lines, std::span<const int> gutters) {
+  const auto crosses_columns = [&](const PieceLine& line) {
+    return std::ranges::any_of(line, [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
+  };
+  const auto breaks_row = [&](const CELL_INFO& other) {
+    return other.rect.v_overlap(cell.rect) > 0 &&
+           (other.rect.top != cell.rect.top || other.rect.bottom != cell.rect.bottom);
+  };
+  const bool is_due =
+      std::ranges::any_of(lines, crosses_columns) || (!gutters.empty() && std::ranges::any_of(cells, breaks_row));
+  return is_due ? find_row_breaks(lines, gutters, {}) : std::vector<int>();
 }
 
 // "U.S. population" over "Proportion / (total)" and "Total". `lines` are those of the cell and of all below it.
@@ -165,15 +168,13 @@ std::vector<CELL_INFO> cut_unruled_columns(std::vector<CELL_INFO> cells, const P
       gutters = find_gutters(lines);
     move_to_rules(gutters, cells, text);
     if (gutters.empty()) gutters = edges_through(alike.front().rect, cells, lines);
-    // Where the rules part groups of rows, a group may have one row, below its heading.
-    const bool has_groups =
-        std::ranges::any_of(alike, [&](const CELL_INFO& cell) { return holds_rows(cell, gutters, text); });
     for (std::size_t i = 0; i < alike.size(); ++i) {
       const std::vector<PieceLine> inside = table_lines_of(pieces_in(alike[i].rect, text));
       if (i == 0 && holds_headings(lines, inside.size(), gutters)) {
         add_parts(alike[i], heading_cells_in(alike[i].rect, lines, inside.size(), gutters), cut);
       } else {
-        cut_cell(alike[i], inside, gutters, has_groups, cut);
+        const std::vector<int> breaks = early_breaks(alike[i], cells, inside, gutters);
+        add_parts(alike[i], cells_between(inside, alike[i].rect, gutters, breaks), cut);
       }
     }
   }
