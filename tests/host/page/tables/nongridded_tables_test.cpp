@@ -255,6 +255,14 @@ TEST(NongriddedTables, HeadingsAreKnownFromRowsAndDetailsWithoutRules) {
   }
 }
 
+TEST(NongriddedTables, TheFirstRowNeedsNoHeadingAndNoRuleAboveIt) {
+  ColumnPage bill;
+  bill.zone(0, 0, {u"Fibre 80", u"Line rental", u"Calls"});
+  bill.zone(20, 0, {u"May to June", u"April to May", u"April"}).zone(44, 0, {u"£2.13", u"£54.16", u"£7.50"});
+  for (const int row : {0, 1, 2}) bill.rule_under(row);
+  EXPECT_EQ(bill.found(), "{Fibre 80|May to June|£2.13/Line rental|April to May|£54.16/Calls|April|£7.50}");
+}
+
 TEST(NongriddedTables, TheLastRowNeedsNoRuleBelowIt) {
   ColumnPage label;
   label.zone(0, 0, {u"Per serving", u"Energy", u"Fat", u"Fibre", u"Salt"});

@@ -20,8 +20,7 @@ bool fills_columns(const PieceLine& line, std::span<const int> gutters) {
   std::set<int> columns;
   for (const TextPiece* piece : line) columns.insert(column_of(*piece, gutters));
   return gutters.size() > 1 && columns.size() == gutters.size() + columns.contains(0) &&
-         std::ranges::none_of(
-             line, [&](const TextPiece* piece) { return is_price(piece) || crosses_gutter(*piece, gutters); });
+         std::ranges::none_of(line, [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
 }
 
 // The text closest above a table.
