@@ -541,6 +541,14 @@ TEST(ExactText, OrdinalSignsAreNoFiguresOrDegrees) {
   }
 }
 
+// Beside a single figure, the foot of the ring may pass for the baseline.
+TEST(ExactText, TemperaturesAreNoTens) {
+  const RenderedPage printed = render_page(u"Low\n5°\n3°\n9°", {.font = sans, .points = 9, .leading = 2});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 // Without a bar, and where a degree sign may be printed for an "º".
 TEST(ExactText, ItalianOrdinalsEndInARaisedA) {
   const std::u16string_view text = u"La 1ª puntata e la 5ª fila, con 5° e 20 posti.";

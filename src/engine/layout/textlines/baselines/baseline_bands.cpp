@@ -12,6 +12,7 @@
 
 #include "engine/model/choice/choice.h"
 #include "engine/model/clump/clump.h"
+#include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
 
 namespace zelk {
@@ -126,6 +127,13 @@ std::vector<BASEBOX*> without_outliers(const std::vector<BASEBOX*>& boxes, int b
     kept[0]->band = band;
   }
   return kept;
+}
+
+// The ring of "5°" looks like an "o", and would have the line at its foot. But the 5 ends 0.6 of its height below the
+// ring, and worn old-style figures hang by a little over 0.35.
+bool is_small_and_raised(const BASEBOX& glyph, const BASEBOX& figure) {
+  const int height = figure.box.height();
+  return 5 * glyph.box.height() <= 3 * height && 2 * (figure.base_dist - glyph.base_dist) > height;
 }
 
 }  // namespace
@@ -321,6 +329,17 @@ bool BaselineBands::may_hang_here(const BASEBOX& glyph) const {
   });
 }
 
+// To the first classifier, a 1 may be a letter.
+const BASEBOX* BaselineBands::lowest_figure() const {
+  const BASEBOX* lowest = nullptr;
+  for (const BASEBOX& box : line_.baseboxes) {
+    const char16_t read = box.clump ? box.clump->first_char() : u'\0';
+    const bool is_figure = ChrUIsDigit(read) || is_one_of(read, u"lI");
+    if (is_figure && (!lowest || box.base_dist > lowest->base_dist)) lowest = &box;
+  }
+  return lowest;
+}
+
 // In "p.m." the foot of the p weighs as much as that of the m. But the stops stand on the baseline.
 std::optional<int> BaselineBands::band_at_stop(std::span<const int> scores, int best_score) const {
   for (const CLUMP& clump : line_.clumps) {
@@ -344,11 +363,14 @@ MainBand BaselineBands::choose_main_band() {
   std::vector<int> scores(bands_.size());
   bool has_sure_glyph = false;
   int tall_boxes = 0;
+  const BASEBOX* figure = lowest_figure();
   for (const BASEBOX& box : line_.baseboxes) {
     const BASELINE_BAND& band = bands_[box.band];
     if (band.band_class == LowerClass::descender) continue;
     int& score = scores[band.parent];
-    if (band.band_class == LowerClass::baseline && box.lower_class_sure == LowerClass::baseline) {
+    if (figure && is_small_and_raised(box, *figure)) {
+      ++score;
+    } else if (band.band_class == LowerClass::baseline && box.lower_class_sure == LowerClass::baseline) {
       score += baseline_evidence_weight * baseline_evidence_weight;
       has_sure_glyph = true;
     } else if (box.box.height() > region_.small_limit) {

@@ -68,6 +68,7 @@ class BaselineBands {
   // Of the bands with the best score, one on whose level a stop stands.
   std::optional<int> band_at_stop(std::span<const int> scores, int best_score) const;
   bool may_hang_here(const BASEBOX& glyph) const;
+  const BASEBOX* lowest_figure() const;
 
   BK_LINE& line_;
   const BK_REGN& region_;
