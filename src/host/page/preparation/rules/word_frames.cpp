@@ -17,6 +17,7 @@
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
+#include "host/image/text_measures.h"
 
 namespace zelk {
 namespace {
@@ -336,36 +337,51 @@ CImage dark_ink_of(const CImage& page, int white) {
   return page.bits_per_pixel() == 1 ? page : ImageCutThreshold(page, static_cast<int>(palest_frame * white));
 }
 
-// The boxes of a chart are joined by lines, and without the boxes the upright ones would be read as "l" or "1". Level
-// ones pass for dashes, and stay: they may be dashes.
-void wipe_lines_of_chart(std::span<const WordFrame> frames, int white, CImage& page) {
-  const auto highest = std::ranges::max_element(frames, {}, &WordFrame::letter_height);
-  const int length = highest->letter_height + 1;
-  const CImage ink = dark_ink_of(page, white);
+// The upright lines that run from one of the boxes to another, or to a level line of at least `length`.
+CImage lines_between(std::span<const tagRECT> boxes, const CImage& ink, int length) {
   CImage ends = long_runs(ink, length);
   CImage parts = ink;
   XorImgs(parts, ends);
-  for (const WordFrame& frame : frames) {
-    const tagRECT outside = frame.outside();
-    ends.FillRect(&outside, 1);
-  }
+  for (const tagRECT& box : boxes) ends.FillRect(&box, 1);
   const auto is_line = [&](const Component& part) {
-    const tagRECT& box = part.box;
-    if (box.height() < length || box.width() >= box.height()) return false;
-    const auto begins_at = [&](const WordFrame& frame) {
-      const tagRECT outside = frame.outside().grown(0, 1);
-      return outside.h_overlap(box) == box.width() && outside.v_overlap(box) >= 0;
+    const tagRECT& line = part.box;
+    if (line.height() < length || line.width() >= line.height()) return false;
+    const auto begins_at = [&](const tagRECT& box) {
+      return box.h_overlap(line) == line.width() && box.grown(0, 1).v_overlap(line) >= 0;
     };
-    const bool has_ends = has_ink_in({box.left, box.top - 1, box.right, box.top}, ends) &&
-                          has_ink_in({box.left, box.bottom, box.right, box.bottom + 1}, ends);
-    if (!has_ends || std::ranges::none_of(frames, begins_at)) return false;
+    const bool has_ends = has_ink_in({line.left, line.top - 1, line.right, line.top}, ends) &&
+                          has_ink_in({line.left, line.bottom, line.right, line.bottom + 1}, ends);
+    if (!has_ends || std::ranges::none_of(boxes, begins_at)) return false;
     // It may have an arrow's head. What stands out on one side only is text that touches the line.
-    const std::vector<PixelRun> middle = GetRuns(ink, box.centre_y(), box.left, box.right);
-    return middle.size() == 1 && std::abs(middle[0].start - box.left - (box.right - middle[0].end)) <= soft_rim;
+    const std::vector<PixelRun> middle = GetRuns(ink, line.centre_y(), line.left, line.right);
+    return middle.size() == 1 && std::abs(middle[0].start - line.left - (line.right - middle[0].end)) <= soft_rim;
   };
-  CImage wiped(ink.size(), {}, 1);
-  Components(parts).paint(wiped, true, is_line);
-  wipe_marked(ink, std::move(wiped), page);
+  CImage lines(ink.size(), {}, 1);
+  Components(parts).paint(lines, true, is_line);
+  return lines;
+}
+
+// The boxes of a chart are joined by lines. Without the boxes, the upright ones would be read as "l" or "1", and the
+// level ones as dashes.
+void wipe_lines_of_chart(std::span<const WordFrame> frames, int white, CImage& page) {
+  // In heights of the highest letter. A dash is 1.4 long, and 2.18 if all framed words are as low as "ace". The arrows
+  // of charts begin at 2.25.
+  constexpr double longest_dash = 2.2;
+  const auto highest = std::ranges::max_element(frames, {}, &WordFrame::letter_height);
+  const int arrow_gap = highest->letter_height / 4;
+  std::vector<tagRECT> boxes;
+  std::vector<tagRECT> middles;  // the line to fill in between "Name" and "Date" runs along their feet
+  for (const WordFrame& frame : frames) {
+    boxes.push_back(frame.outside());
+    middles.push_back(boxes.back().grown(arrow_gap, -boxes.back().height() / 4));
+  }
+  const CImage ink = dark_ink_of(page, white);
+  CImage around = ink;
+  for (const tagRECT& box : boxes) around.ClearRect(&box);
+  CImage lines = lines_between(boxes, around, highest->letter_height + 1);
+  const int min_length = static_cast<int>(longest_dash * highest->letter_height) + 1;
+  OrImgs(lines, transposed(lines_between(transposed(middles), transposed(around), min_length)));
+  wipe_marked(ink, std::move(lines), page);
 }
 
 enum class Side { left, right };

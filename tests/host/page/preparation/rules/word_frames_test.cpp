@@ -118,7 +118,7 @@ TEST(WordFrames, GoThoughTheirLinesLean) {
   EXPECT_LE(ImageHistogram(left)[1], 2u * height);
 }
 
-// The upright lines of a chart and scraps of round corners would be read as letters. A level line may be a dash.
+// The upright lines of a chart and scraps of round corners would be read as letters.
 TEST(WordFrames, GoWithTheirCornersAndTheUprightLinesBetweenThem) {
   Sheet sheet;
   for (const auto& [x, top] : {std::pair{30, 2}, {30, 76}, {230, 2}, {230, 54}}) {
@@ -128,15 +128,32 @@ TEST(WordFrames, GoWithTheirCornersAndTheUprightLinesBetweenThem) {
   sheet.fill({22, 2, 25, 5}, 255);
   sheet.fill({24, 4, 26, 6}, 0);
   const tagRECT upright{80, 34, 82, 76};
-  const tagRECT dash{144, 17, 222, 19};
   const tagRECT letter{300, 34, 302, 54};
-  for (const tagRECT& line : {upright, dash, letter}) sheet.fill(line, 0);
+  for (const tagRECT& line : {upright, letter}) sheet.fill(line, 0);
   wipe_frames_round_words(sheet.page, {});
   const CImage ink = ImageCutThreshold(sheet.page, 128);
   EXPECT_GT(sheet.page.row(5)[25], 200);
   EXPECT_EQ(ImageHistogram(ink, &upright)[1], 0);
-  EXPECT_GE(ImageHistogram(ink, &dash)[1], dash.area() - 4);
   EXPECT_GE(ImageHistogram(ink, &letter)[1], letter.area() - 4);
+}
+
+TEST(WordFrames, GoWithTheLevelLinesBetweenThemButLeaveDashesAndLinesToFillIn) {
+  const struct {
+    int gap;
+    int top;
+    bool stays;
+  } cases[] = {{60, 49, false}, {36, 49, true}, {60, 58, true}};
+  for (const auto& [gap, top, stays] : cases) {
+    Sheet sheet;
+    for (const int x : {30, 152 + gap}) {
+      sheet.draw_letters(x, x + 100);
+      sheet.draw_lines({x - 8, 34, x + 114, 66}, 0);
+    }
+    const tagRECT line{144, top, 144 + gap, top + 2};
+    sheet.fill(line, 0);
+    wipe_frames_round_words(sheet.page, {});
+    EXPECT_EQ(sheet.page.row(top)[line.centre_x()] == 0, stays) << gap << " " << top;
+  }
 }
 
 // In a tight "$3", the white between the letters passes for the inside of a frame.
