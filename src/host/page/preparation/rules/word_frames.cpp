@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <iterator>
 #include <span>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -18,6 +19,8 @@
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/image/text_measures.h"
+#include "host/language/character_classes.h"
+#include "host/page/preparation/letter_sense.h"
 
 namespace zelk {
 namespace {
@@ -218,8 +221,16 @@ bool has_cell_above_or_below(const WordFrame& frame, const Components& whites) {
   return false;
 }
 
+// A stroke passes for an "l", too.
+bool is_no_tick(const tagRECT& sign, const CImage& ink, const LanguageSet& languages) {
+  constexpr std::u16string_view like_ticks = u"vVxXхХχΧ";
+  if (may_be_drawing(sign, ink)) return false;
+  const char16_t character = known_character(ink, sign, languages);
+  return ChrUIsAlNum(character) && like_ticks.find(character) == like_ticks.npos;
+}
+
 // A wide cell or a button would leave more room.
-bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whites) {
+bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whites, const LanguageSet& languages) {
   const tagRECT& inside = frame.inside;
   const int height = inside.height();
   int count = 0;
@@ -246,12 +257,14 @@ bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whi
   const int tolerance = std::max(height / 10, 1);
   const bool is_narrow = inside.width() < height - tolerance;
   const bool is_wide = inside.width() > height + tolerance;
-  frame.may_be_ticked = !is_narrow && (count == 1 || (!is_wide && widths > frame.text.width()));
+  const bool may_hold_tick = !is_narrow && (count == 1 || (!is_wide && widths > frame.text.width()));
+  // The letters in a row of boxes are read with the boxes.
+  frame.may_be_ticked = may_hold_tick && (has_cell_beside || !is_no_tick(frame.text, letters, languages));
   return !is_narrow || count > 1 || has_text_beside;
 }
 
 // `lines` and `letters` may be the same ink.
-std::vector<WordFrame> find_word_frames(const CImage& lines, const CImage& letters) {
+std::vector<WordFrame> find_word_frames(const CImage& lines, const CImage& letters, const LanguageSet& languages) {
   constexpr int min_slenderness = 5;
   std::vector<WordFrame> frames;
   const Components whites(lines, false);
@@ -263,7 +276,7 @@ std::vector<WordFrame> find_word_frames(const CImage& lines, const CImage& lette
     if (!has_lines_on_all_sides(frame, lines)) continue;
     frame.thickness = line_thickness(frame, lines);
     if (min_slenderness * frame.thickness <= inside.height() && !is_cell(frame, lines) &&
-        fits_closely(frame, letters, whites)) {
+        fits_closely(frame, letters, whites, languages)) {
       frames.push_back(frame);
     }
   }
@@ -446,21 +459,22 @@ void draw_arms_of_brackets(const WordFrame& frame, int white, CImage& page) {
   }
 }
 
-std::vector<WordFrame> wipe_coloured_frames(EditedPage& page, const CImage& colours, int white) {
+std::vector<WordFrame> wipe_coloured_frames(EditedPage& page, const CImage& colours, int white,
+                                            const LanguageSet& languages) {
   const CImage plain = ImageCutThreshold(colours, least_colour_of_frame);
   CImage coloured = plain;
   coloured.InvertRect();
   if (ImageHistogram(coloured)[1] == 0) return {};
   CImage letters = dark_ink_of(page, white);
   AndImgs(letters, plain);
-  std::vector<WordFrame> frames = find_word_frames(coloured, letters);
+  std::vector<WordFrame> frames = find_word_frames(coloured, letters, languages);
   for (const WordFrame& frame : frames) take_colour_out(frame, colours, page.change());
   return frames;
 }
 
-std::vector<WordFrame> wipe_plain_frames(EditedPage& page, int white) {
+std::vector<WordFrame> wipe_plain_frames(EditedPage& page, int white, const LanguageSet& languages) {
   const CImage ink = dark_ink_of(page, white);
-  std::vector<WordFrame> frames = find_word_frames(ink, ink);
+  std::vector<WordFrame> frames = find_word_frames(ink, ink, languages);
   if (frames.empty()) return frames;
   CImage wiped(ink.size(), {}, 1);
   for (const WordFrame& frame : frames) mark_lines(frame, ink, wiped);
@@ -470,11 +484,11 @@ std::vector<WordFrame> wipe_plain_frames(EditedPage& page, int white) {
 
 }  // namespace
 
-void wipe_frames_round_words(EditedPage page, const CImage& colours) {
+void wipe_frames_round_words(EditedPage page, const CImage& colours, const LanguageSet& languages) {
   const int white = page->bits_per_pixel() == 1 ? 0 : page_white(*page);
   std::vector<WordFrame> frames;
-  if (!colours.empty()) frames = wipe_coloured_frames(page, colours, white);
-  std::ranges::copy(wipe_plain_frames(page, white), std::back_inserter(frames));
+  if (!colours.empty()) frames = wipe_coloured_frames(page, colours, white, languages);
+  std::ranges::copy(wipe_plain_frames(page, white, languages), std::back_inserter(frames));
   if (frames.empty()) return;
   wipe_lines_of_chart(frames, white, page.change());
   for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, white, page.change());
