@@ -166,17 +166,26 @@ void read_pieces(std::vector<Piece>& pieces, const CPage& page, const CImage& in
 // Layout has sorted the lines from left to right, not knowing which way they are turned. Of those that read downwards,
 // the first is the rightmost. The headings of columns are shorter or further apart, and stay in order.
 void reverse_lines_turned_right(CPage& page) {
-  constexpr int min_length = 6;  // in gaps between the lines
-  const auto is_next_line = [](const CZone& line, const CZone& next) {
-    const tagRECT& left = line.bounds();
-    const tagRECT& right = next.bounds();
-    return line.type == ZONETYPE::right_text && next.type == ZONETYPE::right_text && left.v_overlap(right) > 0 &&
-           left.left < right.left && min_length * (right.left - left.right) <= std::max(left.height(), right.height());
+  constexpr int max_gap = 3;     // in heights of the line
+  constexpr int min_length = 8;  // in gaps between the lines; headings of three words are up to 7 long
+  const auto gap_between = [](const CZone& line, const CZone& next) {
+    return next.bounds().left - line.bounds().right;
+  };
+  const auto is_next_line = [&](const CZone& line, const CZone& next) {
+    const tagRECT& box = line.bounds();
+    return line.type == ZONETYPE::right_text && next.type == ZONETYPE::right_text && box.v_overlap(next.bounds()) > 0 &&
+           next.bounds().left > box.left && gap_between(line, next) <= max_gap * box.width();
   };
   for (int first = 0, end = 1; first < page.OCRZoneCount(); first = end++) {
-    while (end < page.OCRZoneCount() && is_next_line(page.OCRZone(end - 1), page.OCRZone(end))) ++end;
+    int length = page.OCRZone(first).bounds().height();
+    int widest_gap = 0;
+    while (end < page.OCRZoneCount() && is_next_line(page.OCRZone(end - 1), page.OCRZone(end))) {
+      length = std::max(length, page.OCRZone(end).bounds().height());
+      widest_gap = std::max(widest_gap, gap_between(page.OCRZone(end - 1), page.OCRZone(end)));
+      ++end;
+    }
     const int last = end - 1;
-    if (first == last) continue;
+    if (first == last || length < min_length * widest_gap) continue;
     for (LETTER& letter : page.GetText()) {
       if (letter.zone >= first && letter.zone <= last)
         letter.zone = static_cast<std::uint16_t>(first + last - letter.zone);

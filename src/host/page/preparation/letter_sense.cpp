@@ -24,13 +24,19 @@ CImage cut_out(const CImage& ink, const tagRECT& box, IMG_ROTATE turn) {
   return glyph;
 }
 
-int distance_from_character(const CImage& glyph) {
-  if (_pcc_set_bitmap(0, 0, glyph.row(0), glyph.width(), glyph.height(), glyph.bytes_per_line()) == 0)
-    return no_character;
+struct Reading {
+  char16_t character = u'\0';
+  int distance = no_character;
+};
+
+Reading read(const CImage& glyph) {
+  if (_pcc_set_bitmap(0, 0, glyph.row(0), glyph.width(), glyph.height(), glyph.bytes_per_line()) == 0) return {};
   const PccAnswer* answer = _pcc_classify_bitmap1(0);
-  if (!answer || _pcc_int_2_U(answer->candidates[0]) == u'\0') return no_character;
-  return pcc_score(answer->candidates[0]);
+  const char16_t character = answer ? _pcc_int_2_U(answer->candidates[0]) : u'\0';
+  return character == u'\0' ? Reading{} : Reading{character, pcc_score(answer->candidates[0])};
 }
+
+int distance_from_character(const CImage& glyph) { return read(glyph).distance; }
 
 bool is_known_letter(const CImage& ink, const tagRECT& box) {
   return distance_from_character(cut_out(ink, box, IMG_ROTATE::none)) <= surely_known;
@@ -210,6 +216,14 @@ CImage places_of_words(const CImage& ink, std::span<const tagRECT> marks, const 
     if (balance[row] > 0) fill_bits(words.row(y), run.start, run.end, true);
   });
   return words;
+}
+
+char16_t known_character(const CImage& ink, const tagRECT& box, const LanguageSet& languages) {
+  const EngineLock lock = lock_engine();
+  if (!lock || !open_classifier(languages)) return u'\0';
+  const auto [character, distance] = read(cut_out(ink, box, IMG_ROTATE::none));
+  _pcc_page_end();
+  return distance <= surely_known ? character : u'\0';
 }
 
 double share_of_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages) {

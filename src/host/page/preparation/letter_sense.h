@@ -47,6 +47,9 @@ std::vector<bool> are_known_letters(const CImage& ink, std::span<const tagRECT> 
 // know but a few. Empty where no letter is known, where they are as good in a mirror, or without trained data.
 CImage places_of_words(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages);
 
+// The character that stands in the box, or 0 where none surely does, and without trained data.
+char16_t known_character(const CImage& ink, const tagRECT& box, const LanguageSet& languages);
+
 // The share of the boxes in which there is surely a character, wherever they stand, by a sample of them. 0 without
 // trained data.
 double share_of_known_letters(const CImage& ink, std::span<const tagRECT> boxes, const LanguageSet& languages);

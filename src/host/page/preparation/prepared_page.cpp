@@ -146,7 +146,7 @@ class Preparation {
     // Only a fax has been resized by now, and hardly any is in colour.
     const CImage no_colours;
     const CImage& colours = colours_.size() == page_.size() ? colours_ : no_colours;
-    guarded(page_, given, wipe_frames_round_words, colours);
+    guarded(page_, given, wipe_frames_round_words, colours, options_.languages);
     if (!colours.empty()) darken_light_coloured_words(page_, colours, options_.languages);
   }
 

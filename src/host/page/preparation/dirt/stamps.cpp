@@ -74,7 +74,7 @@ struct Piece {
 bool lies_over_text(const CImage& grey, const tagRECT& box, const std::vector<Piece>& shape, int limit,
                     const LanguageSet& languages) {
   constexpr int min_letters = 6;
-  constexpr int min_known_letters = 4;  // stamps and signatures lie over 5 and more, and grids over 2 at most
+  constexpr int min_known_letters = 4;  // most strokes of stamps and signatures lie over more, and grids over 2 at most
   CImage text({box.width(), box.height()}, {}, 1);
   for (const auto& [y, run] : shape) {
     const std::uint8_t* levels = grey.row(y);

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <iterator>
 #include <span>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -17,6 +18,9 @@
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
+#include "host/image/text_measures.h"
+#include "host/language/character_classes.h"
+#include "host/page/preparation/letter_sense.h"
 
 namespace zelk {
 namespace {
@@ -217,8 +221,16 @@ bool has_cell_above_or_below(const WordFrame& frame, const Components& whites) {
   return false;
 }
 
+// A stroke passes for an "l", too.
+bool is_no_tick(const tagRECT& sign, const CImage& ink, const LanguageSet& languages) {
+  constexpr std::u16string_view like_ticks = u"vVxXхХχΧ";
+  if (may_be_drawing(sign, ink)) return false;
+  const char16_t character = known_character(ink, sign, languages);
+  return ChrUIsAlNum(character) && like_ticks.find(character) == like_ticks.npos;
+}
+
 // A wide cell or a button would leave more room.
-bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whites) {
+bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whites, const LanguageSet& languages) {
   const tagRECT& inside = frame.inside;
   const int height = inside.height();
   int count = 0;
@@ -245,12 +257,14 @@ bool fits_closely(WordFrame& frame, const CImage& letters, const Components& whi
   const int tolerance = std::max(height / 10, 1);
   const bool is_narrow = inside.width() < height - tolerance;
   const bool is_wide = inside.width() > height + tolerance;
-  frame.may_be_ticked = !is_narrow && (count == 1 || (!is_wide && widths > frame.text.width()));
+  const bool may_hold_tick = !is_narrow && (count == 1 || (!is_wide && widths > frame.text.width()));
+  // The letters in a row of boxes are read with the boxes.
+  frame.may_be_ticked = may_hold_tick && (has_cell_beside || !is_no_tick(frame.text, letters, languages));
   return !is_narrow || count > 1 || has_text_beside;
 }
 
 // `lines` and `letters` may be the same ink.
-std::vector<WordFrame> find_word_frames(const CImage& lines, const CImage& letters) {
+std::vector<WordFrame> find_word_frames(const CImage& lines, const CImage& letters, const LanguageSet& languages) {
   constexpr int min_slenderness = 5;
   std::vector<WordFrame> frames;
   const Components whites(lines, false);
@@ -262,7 +276,7 @@ std::vector<WordFrame> find_word_frames(const CImage& lines, const CImage& lette
     if (!has_lines_on_all_sides(frame, lines)) continue;
     frame.thickness = line_thickness(frame, lines);
     if (min_slenderness * frame.thickness <= inside.height() && !is_cell(frame, lines) &&
-        fits_closely(frame, letters, whites)) {
+        fits_closely(frame, letters, whites, languages)) {
       frames.push_back(frame);
     }
   }
@@ -336,36 +350,51 @@ CImage dark_ink_of(const CImage& page, int white) {
   return page.bits_per_pixel() == 1 ? page : ImageCutThreshold(page, static_cast<int>(palest_frame * white));
 }
 
-// The boxes of a chart are joined by lines, and without the boxes the upright ones would be read as "l" or "1". Level
-// ones pass for dashes, and stay: they may be dashes.
-void wipe_lines_of_chart(std::span<const WordFrame> frames, int white, CImage& page) {
-  const auto highest = std::ranges::max_element(frames, {}, &WordFrame::letter_height);
-  const int length = highest->letter_height + 1;
-  const CImage ink = dark_ink_of(page, white);
+// The upright lines that run from one of the boxes to another, or to a level line of at least `length`.
+CImage lines_between(std::span<const tagRECT> boxes, const CImage& ink, int length) {
   CImage ends = long_runs(ink, length);
   CImage parts = ink;
   XorImgs(parts, ends);
-  for (const WordFrame& frame : frames) {
-    const tagRECT outside = frame.outside();
-    ends.FillRect(&outside, 1);
-  }
+  for (const tagRECT& box : boxes) ends.FillRect(&box, 1);
   const auto is_line = [&](const Component& part) {
-    const tagRECT& box = part.box;
-    if (box.height() < length || box.width() >= box.height()) return false;
-    const auto begins_at = [&](const WordFrame& frame) {
-      const tagRECT outside = frame.outside().grown(0, 1);
-      return outside.h_overlap(box) == box.width() && outside.v_overlap(box) >= 0;
+    const tagRECT& line = part.box;
+    if (line.height() < length || line.width() >= line.height()) return false;
+    const auto begins_at = [&](const tagRECT& box) {
+      return box.h_overlap(line) == line.width() && box.grown(0, 1).v_overlap(line) >= 0;
     };
-    const bool has_ends = has_ink_in({box.left, box.top - 1, box.right, box.top}, ends) &&
-                          has_ink_in({box.left, box.bottom, box.right, box.bottom + 1}, ends);
-    if (!has_ends || std::ranges::none_of(frames, begins_at)) return false;
+    const bool has_ends = has_ink_in({line.left, line.top - 1, line.right, line.top}, ends) &&
+                          has_ink_in({line.left, line.bottom, line.right, line.bottom + 1}, ends);
+    if (!has_ends || std::ranges::none_of(boxes, begins_at)) return false;
     // It may have an arrow's head. What stands out on one side only is text that touches the line.
-    const std::vector<PixelRun> middle = GetRuns(ink, box.centre_y(), box.left, box.right);
-    return middle.size() == 1 && std::abs(middle[0].start - box.left - (box.right - middle[0].end)) <= soft_rim;
+    const std::vector<PixelRun> middle = GetRuns(ink, line.centre_y(), line.left, line.right);
+    return middle.size() == 1 && std::abs(middle[0].start - line.left - (line.right - middle[0].end)) <= soft_rim;
   };
-  CImage wiped(ink.size(), {}, 1);
-  Components(parts).paint(wiped, true, is_line);
-  wipe_marked(ink, std::move(wiped), page);
+  CImage lines(ink.size(), {}, 1);
+  Components(parts).paint(lines, true, is_line);
+  return lines;
+}
+
+// The boxes of a chart are joined by lines. Without the boxes, the upright ones would be read as "l" or "1", and the
+// level ones as dashes.
+void wipe_lines_of_chart(std::span<const WordFrame> frames, int white, CImage& page) {
+  // In heights of the highest letter. A dash is 1.4 long, and 2.18 if all framed words are as low as "ace". The arrows
+  // of charts begin at 2.25.
+  constexpr double longest_dash = 2.2;
+  const auto highest = std::ranges::max_element(frames, {}, &WordFrame::letter_height);
+  const int arrow_gap = highest->letter_height / 4;
+  std::vector<tagRECT> boxes;
+  std::vector<tagRECT> middles;  // the line to fill in between "Name" and "Date" runs along their feet
+  for (const WordFrame& frame : frames) {
+    boxes.push_back(frame.outside());
+    middles.push_back(boxes.back().grown(arrow_gap, -boxes.back().height() / 4));
+  }
+  const CImage ink = dark_ink_of(page, white);
+  CImage around = ink;
+  for (const tagRECT& box : boxes) around.ClearRect(&box);
+  CImage lines = lines_between(boxes, around, highest->letter_height + 1);
+  const int min_length = static_cast<int>(longest_dash * highest->letter_height) + 1;
+  OrImgs(lines, transposed(lines_between(transposed(middles), transposed(around), min_length)));
+  wipe_marked(ink, std::move(lines), page);
 }
 
 enum class Side { left, right };
@@ -430,21 +459,22 @@ void draw_arms_of_brackets(const WordFrame& frame, int white, CImage& page) {
   }
 }
 
-std::vector<WordFrame> wipe_coloured_frames(EditedPage& page, const CImage& colours, int white) {
+std::vector<WordFrame> wipe_coloured_frames(EditedPage& page, const CImage& colours, int white,
+                                            const LanguageSet& languages) {
   const CImage plain = ImageCutThreshold(colours, least_colour_of_frame);
   CImage coloured = plain;
   coloured.InvertRect();
   if (ImageHistogram(coloured)[1] == 0) return {};
   CImage letters = dark_ink_of(page, white);
   AndImgs(letters, plain);
-  std::vector<WordFrame> frames = find_word_frames(coloured, letters);
+  std::vector<WordFrame> frames = find_word_frames(coloured, letters, languages);
   for (const WordFrame& frame : frames) take_colour_out(frame, colours, page.change());
   return frames;
 }
 
-std::vector<WordFrame> wipe_plain_frames(EditedPage& page, int white) {
+std::vector<WordFrame> wipe_plain_frames(EditedPage& page, int white, const LanguageSet& languages) {
   const CImage ink = dark_ink_of(page, white);
-  std::vector<WordFrame> frames = find_word_frames(ink, ink);
+  std::vector<WordFrame> frames = find_word_frames(ink, ink, languages);
   if (frames.empty()) return frames;
   CImage wiped(ink.size(), {}, 1);
   for (const WordFrame& frame : frames) mark_lines(frame, ink, wiped);
@@ -454,11 +484,11 @@ std::vector<WordFrame> wipe_plain_frames(EditedPage& page, int white) {
 
 }  // namespace
 
-void wipe_frames_round_words(EditedPage page, const CImage& colours) {
+void wipe_frames_round_words(EditedPage page, const CImage& colours, const LanguageSet& languages) {
   const int white = page->bits_per_pixel() == 1 ? 0 : page_white(*page);
   std::vector<WordFrame> frames;
-  if (!colours.empty()) frames = wipe_coloured_frames(page, colours, white);
-  std::ranges::copy(wipe_plain_frames(page, white), std::back_inserter(frames));
+  if (!colours.empty()) frames = wipe_coloured_frames(page, colours, white, languages);
+  std::ranges::copy(wipe_plain_frames(page, white, languages), std::back_inserter(frames));
   if (frames.empty()) return;
   wipe_lines_of_chart(frames, white, page.change());
   for (const WordFrame& frame : frames) draw_arms_of_brackets(frame, white, page.change());
