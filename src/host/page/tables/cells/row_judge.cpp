@@ -1,7 +1,7 @@
 // Of all ways to part the lines of text between two rules into rows, takes the likeliest. It weighs all cells together:
 // where does the text of any run on, where had its next word no room, and which cells would a row leave empty? The rows
 // count only where they explain most of the entries, and where those of the whole table say that its rules part groups.
-#include "host/page/tables/ruled/row_judge.h"
+#include "host/page/tables/cells/row_judge.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -409,8 +409,18 @@ JudgedRow judge_alone(const RuledRow& row, bool may_be_heading) {
 
 }  // namespace
 
-std::vector<RowsInCells> judge_rows(std::span<const RuledRow> rows) {
-  const std::size_t headings = rows.size() > 1 ? 1 : 0;
+RuledRow ruled_row_of(std::span<const PieceLine> lines, std::span<const int> gutters) {
+  RuledRow row;
+  for (const PieceLine& line : lines) row.text.insert(row.text.end(), line.begin(), line.end());
+  const tagRECT area = bounds_of(row.text);
+  const std::vector<int> edges = with_edges(area.left, {gutters.begin(), gutters.end()}, area.right);
+  for (std::size_t i = 1; i < edges.size(); ++i)
+    row.cells.emplace_back().rect = {edges[i - 1], area.top, edges[i], area.bottom};
+  return row;
+}
+
+std::vector<RowsInCells> judge_rows(std::span<const RuledRow> rows, bool may_begin_with_headings) {
+  const std::size_t headings = may_begin_with_headings ? 1 : 0;
   std::vector<JudgedRow> judged;
   for (const RuledRow& row : rows) judged.push_back(judge_alone(row, judged.size() < headings));
   const auto is_whole = [](const JudgedRow& row) { return row.rows.breaks.empty(); };
