@@ -199,8 +199,11 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     const bool is_wrap =
         ends_wrapped_label(lines[i], lines[i - 1], gutters) || is_wrapped(lines[i], lines[i - 1], gutters, columns) ||
         goes_on_in_each_column(lines[i], lines[i - 1], gutters) || ends_range(lines[i], lines[i - 1], gutters);
+    // Entries that wrap hardly do so in every column at once.
+    const bool are_full =
+        gutters.size() > 1 && lines[i - 1].size() > gutters.size() && lines[i].size() > gutters.size();
     const bool begins_row =
-        std::ranges::any_of(judged, [&](int y) { return y > above - first.size && y < first.baseline; });
+        are_full || std::ranges::any_of(judged, [&](int y) { return y > above - first.size && y < first.baseline; });
     const bool in_ruled_row =
         ruled_rows && !begins_row && first.baseline - above < widest_wrap * first.size &&
         !(row_has_figure && has_figure(lines[i])) &&
