@@ -307,6 +307,18 @@ TEST(NongriddedTables, RulesBetweenGroupsOfRowsAreNoFrame) {
   EXPECT_THAT(words.found(), testing::AllOf(testing::StartsWith("{door"), testing::EndsWith("milk|lait}")));
 }
 
+TEST(NongriddedTables, TheRowsBetweenTwoRulesStayApart) {
+  ColumnPage rota;
+  rota.zone(0, 0, {u"Tina", u"Jack", u"Grace", u"Sam", u"Harry", u"Kate", u"Frank"});
+  rota.zone(12, 0, {u"", u"Late", u"Off", u"Off", u"Night", u"Off", u"Off"});
+  rota.zone(24, 0, {u"Early", u"Early", u"Night", u"Off", u"Night", u"Early", u"Night"});
+  rota.zone(36, 0, {u"Late", u"", u"Early", u"Early", u"Off", u"Off", u"Night"});
+  for (const int row : {3, 6}) rota.rule_under(row);
+  EXPECT_EQ(rota.found(),
+            "{Tina||Early|Late/Jack|Late|Early|/Grace|Off|Night|Early/Sam|Off|Off|Early/Harry|Night|Night|Off/"
+            "Kate|Off|Early|Off/Frank|Off|Night|Night}");
+}
+
 TEST(NongriddedTables, DottedRulesAreWholeEvenIfTheyWereFoundInParts) {
   ColumnPage invoice;
   invoice.zone(0, 0, {u"No.  Item", u"7    Tiles", u"12   Paint", u"20   Cement", u"3    Taps"});
@@ -1370,6 +1382,19 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
        "{Maths Ms Wood|Music Mr Hill|Art Mr Lee/Art Mr Lee|Maths Ms Wood|Sport Ms Frost/"
        "Sport Ms Frost|Latin Mr Reed|Music Mr Hill}",
        {1, 3}},
+      {"the dishes of three days",
+       {u"Monday            Tuesday         Wednesday", u"Soup of leeks     Grated carrots  Salad",
+        u"Fried fish        Lasagne         Roast beef", u"Chips             Mash            Green beans",
+        u"Cheese            Apple           Ice"},
+       "{Monday|Tuesday|Wednesday/Soup of leeks|Grated carrots|Salad/Fried fish|Lasagne|Roast beef/"
+       "Chips|Mash|Green beans/Cheese|Apple|Ice}",
+       {0}},
+      {"groups of rows with blanks",
+       {u"Place             Date            State", u"Bridge            21.2.2026       open",
+        u"                  08/09/2015      yes", u"Station           11/08/1965      no",
+        u"                  20/02/1966      open"},
+       "{Place|Date|State/Bridge|21.2.2026|open/|08/09/2015|yes/Station|11/08/1965|no/|20/02/1966|open}",
+       {0, 2}},
       {"sums below the items of a bill",
        {u"Wall lamp         2               704.99", u"Copper cable      35              74.70",
         u"                  Net             779.69", u"                  Tax             148.14"},

@@ -142,15 +142,6 @@ class HeadingGrid {
     });
   }
 
-  // Both begin at the same place.
-  static bool begins_with_next(const Heading& heading, const std::vector<Heading>& all) {
-    const auto is_next = [&](const Heading& other) {
-      return other.covers(heading.first) && other.box.top >= heading.box.bottom;
-    };
-    const auto next = std::ranges::find_if(all, is_next);
-    return next != all.end() && std::abs(next->box.left - heading.box.left) <= heading.size / 4;
-  }
-
   const RLINE* rule_under(const Heading& heading) const {
     const auto is_under = [&](const RLINE& rule) {
       const int drop = rule.y1 - heading.baseline;
@@ -169,9 +160,6 @@ class HeadingGrid {
         beside.push_back(&other);
     }
     const RLINE* rule = rule_under(heading);
-    const auto is_flush = [&](const Heading* other) { return begins_with_next(*other, all); };
-    const bool is_set_left =
-        heading.first == heading.last && !beside.empty() && is_flush(&heading) && std::ranges::all_of(beside, is_flush);
     const auto is_nearer_to = [&](int x, const Heading* other) {
       return std::abs(other->box.centre_x() - x) < std::abs(heading.box.centre_x() - x);
     };
@@ -183,18 +171,15 @@ class HeadingGrid {
                                     return &other != &heading && other.box.v_overlap(heading.box) > 0 &&
                                            other.covers(column);
                                   }) &&
-             (is_set_left ||
-              std::ranges::none_of(beside, [&](const Heading* other) { return is_nearer_to(x, other); }));
+             std::ranges::none_of(beside, [&](const Heading* other) { return is_nearer_to(x, other); });
     };
     int first = heading.first;
     int last = heading.last;
-    while (first > 1 && !is_set_left && is_free(first - 1)) --first;
+    while (first > 1 && is_free(first - 1)) --first;
     while (last + 1 < std::ssize(columns_) && is_free(last + 1)) ++last;
     if (rule) return {first, last};
 
-    const std::pair own{heading.first, heading.last};
-    const std::pair centred = centred_span(heading.box, heading.size, columns_, own, {first, last});
-    return is_set_left && centred == own ? std::pair(first, last) : centred;
+    return centred_span(heading.box, heading.size, columns_, {heading.first, heading.last}, {first, last});
   }
 
   // The fewest heights that part each heading from the next one below it.

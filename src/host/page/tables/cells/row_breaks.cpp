@@ -7,6 +7,7 @@
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
 #include "host/page/tables/cells/column_spans.h"
+#include "host/page/tables/cells/row_judge.h"
 
 namespace zelk {
 namespace {
@@ -118,6 +119,24 @@ bool rules_part_rows(std::span<const PieceLine> lines, std::span<const int> row_
                                                              }) < std::ssize(rows_with_figures);
 }
 
+// The y of each boundary between rows of a group that has no rules within.
+std::vector<int> breaks_in_groups(std::span<const PieceLine> lines, std::span<const int> gutters,
+                                  std::span<const int> row_rules) {
+  std::vector<RuledRow> groups;
+  for (auto first = lines.begin(); first != lines.end();) {
+    const auto rule = std::ranges::upper_bound(row_rules, first->front()->baseline);
+    const auto end = std::find_if(first, lines.end(), [&](const PieceLine& line) {
+      return rule != row_rules.end() && line.front()->baseline > *rule;
+    });
+    groups.push_back(ruled_row_of({first, end}, gutters));
+    first = end;
+  }
+  std::vector<int> breaks;
+  for (const RowsInCells& rows : judge_rows(groups, false))
+    breaks.insert(breaks.end(), rows.breaks.begin(), rows.breaks.end());
+  return breaks;
+}
+
 // Half way between the texts. Large type beside a table reaches past the next row, and has no say.
 int edge_between(const PieceLine& above, const PieceLine& below) {
   constexpr double max_size_ratio = 1.4;
@@ -165,6 +184,7 @@ std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules)
 std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<const int> gutters,
                                  std::span<const int> row_rules) {
   const bool ruled_rows = rules_part_rows(lines, row_rules);
+  const std::vector<int> judged = ruled_rows ? breaks_in_groups(lines, gutters, row_rules) : std::vector<int>();
   std::vector<int> breaks;
   bool row_has_figure = !lines.empty() && has_figure(lines.front());
   tagRECT area;
@@ -182,8 +202,10 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     // Entries that wrap hardly do so in every column at once.
     const bool are_full =
         gutters.size() > 1 && lines[i - 1].size() > gutters.size() && lines[i].size() > gutters.size();
+    const bool begins_row =
+        are_full || std::ranges::any_of(judged, [&](int y) { return y > above - first.size && y < first.baseline; });
     const bool in_ruled_row =
-        ruled_rows && !are_full && first.baseline - above < widest_wrap * first.size &&
+        ruled_rows && !begins_row && first.baseline - above < widest_wrap * first.size &&
         !(row_has_figure && has_figure(lines[i])) &&
         std::ranges::none_of(lines[i], [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
     const bool goes_on = !ruled_off && !ends_heading && (is_wrap || in_ruled_row);

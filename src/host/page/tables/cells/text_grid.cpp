@@ -11,6 +11,7 @@
 #include "host/page/tables/cells/column_spans.h"
 #include "host/page/tables/cells/heading_cells.h"
 #include "host/page/tables/cells/row_breaks.h"
+#include "host/page/tables/cells/row_judge.h"
 
 namespace zelk {
 namespace {
@@ -163,6 +164,14 @@ bool is_subheading(const PieceLine& line, std::span<const int> gutters, std::spa
          (text.box.left > columns[column].left + text.size && text.box.right < columns[column].right - text.size);
 }
 
+// Rules may also part groups of rows, below a heading that stands apart. Two lines are more likely headings that wrap.
+bool is_group_of_rows(std::span<const PieceLine> lines, std::span<const int> gutters, std::span<const int> row_rules) {
+  constexpr std::size_t min_rows = 3;
+  if (lines.size() < min_rows || row_rules.empty()) return false;
+  const RuledRow group = ruled_row_of(lines, gutters);
+  return !judge_rows({&group, 1}, false).front().breaks.empty();
+}
+
 }  // namespace
 
 std::vector<PieceLine> lines_of(Pieces pieces) {
@@ -276,7 +285,8 @@ std::vector<CELL_INFO> cells_around(std::span<const PieceLine> found_lines, cons
   std::list<TextPiece> parts;
   std::vector<PieceLine> lines(found_lines.begin(), found_lines.end());
   const std::vector<int> row_rules = row_rules_in(area, rules);
-  const std::size_t heading_count = count_headings(lines, gutters, rules);
+  std::size_t heading_count = count_headings(lines, gutters, rules);
+  if (is_group_of_rows(std::span(lines).first(heading_count), gutters, row_rules)) heading_count = 0;
   for (PieceLine& line : std::span(lines).first(heading_count)) line = cut_at_gutters(line, gutters, parts);
   tagRECT body = area;
   std::vector<CELL_INFO> cells;

@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "host/page/tables/cells/row_breaks.h"
-#include "host/page/tables/ruled/row_judge.h"
+#include "host/page/tables/cells/row_judge.h"
 
 namespace zelk {
 namespace {
@@ -109,7 +109,7 @@ std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Piec
   std::vector<RuledRow> rows = rows_of(cells, pieces);
   if (is_form(rows)) return cells;
   cells.clear();
-  std::vector<RowsInCells> judged = judge_rows(rows);
+  std::vector<RowsInCells> judged = judge_rows(rows, rows.size() > 1);
   for (std::size_t i = 0; i < rows.size(); ++i) {
     auto& [parted, breaks] = judged[i];
     const std::vector<PieceLine> lines = lines_of(rows[i].text);

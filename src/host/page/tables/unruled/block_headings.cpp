@@ -40,9 +40,7 @@ class LineAbove {
     if (line_.empty()) return false;
     const bool is_ruled =
         std::ranges::any_of(line_, [&](const TextPiece* piece) { return has_rule_of_its_own(*piece); });
-    const std::vector<int> gutters = find_gutters(table_);
-    return (!is_cut_off() && (is_ruled || is_below_top_rule())) || fills_columns(line_, gutters) ||
-           parts_equal_headings(gutters);
+    return (!is_cut_off() && (is_ruled || is_below_top_rule())) || fills_columns(line_, find_gutters(table_));
   }
 
   // And what stands beside the headings, as the second line of "Age group" does.
@@ -75,15 +73,6 @@ class LineAbove {
     return line_.size() > 1 && std::ranges::any_of(rules_, [&](const RLINE& rule) {
              const int rise = bounds_of(line_).top - rule.y1;
              return runs_across(rule) && rise > 0 && rise < farthest * first_.size;
-           });
-  }
-
-  // "May" and "June" beside another "May" and "June" can't do without "2023" and "2024" over them.
-  bool parts_equal_headings(std::span<const int> gutters) const {
-    const PieceLine& headings = table_.front();
-    return line_.size() > 1 && column_of(*line_.front(), gutters) > 0 &&
-           std::ranges::any_of(headings, [&](const TextPiece* heading) {
-             return !heading->is_figure() && std::ranges::count(headings, heading->text, &TextPiece::text) > 1;
            });
   }
 

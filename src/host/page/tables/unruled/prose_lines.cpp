@@ -135,17 +135,10 @@ bool label_figures(const Pieces& lines, std::span<const TextPiece> pieces) {
   return aligned > 0 && 2 * aligned >= labels && aligned >= min_aligned_share * figures.size();
 }
 
-// "x / e x", as behind the names of those who were there. A stretched word of a paragraph may look like that, too.
-bool holds_marks(const TextPiece& line) {
-  const std::size_t words = line.word_count();
-  return words > 1 && line.text.size() == 2 * words - 1;
-}
-
 bool is_paragraph(std::span<const TextPiece> run, std::span<const TextPiece> pieces) {
   Pieces lines;
   for (const TextPiece& line : run) lines.push_back(&line);
-  return std::ssize(run) >= min_paragraph_lines && 2 * std::ranges::count_if(run, holds_marks) < std::ssize(run) &&
-         flows_on(lines, min_full_line_share) &&
+  return std::ssize(run) >= min_paragraph_lines && flows_on(lines, min_full_line_share) &&
          !std::ranges::all_of(run, [&](const TextPiece& line) { return is_priced(line, pieces); }) &&
          !is_labelled(lines, pieces) && !label_figures(lines, pieces);
 }

@@ -1,7 +1,7 @@
 // Of all ways to part the lines of text between two rules into rows, takes the likeliest. It weighs all cells together:
 // where does the text of any run on, where had its next word no room, and which cells would a row leave empty? The rows
 // count only where they explain most of the entries, and where those of the whole table say that its rules part groups.
-#include "host/page/tables/ruled/row_judge.h"
+#include "host/page/tables/cells/row_judge.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -45,6 +45,10 @@ constexpr int for_many_whole_rows = -63;  // a rule may also have been missed
 
 // Texts that run on beside each other have no common rows: the best that can be found explain few of their entries.
 constexpr double least_explained = 0.73;  // of the evidence for entries
+
+// Rows with many blanks explain less, too. Where no ruled row of the table is whole, so much does for lines that can't
+// run on. Of the drawn tables, those with two rows in some groups alone suffer from 0.6 on, and whole ones below 0.3.
+constexpr double least_explained_of_groups = 0.35;
 
 // Where the short entries of a row stand beside the long ones.
 enum class Level { top, middle, bottom };
@@ -345,9 +349,29 @@ Rows rows_beside(const CELL_INFO& cell, std::span<const CELL_INFO> others, const
   return likeliest_rows(weighed_lines(others, rows), others.size(), may_be_heading);
 }
 
+// A column of figures does not, and entries that wrap hardly fill line after line in all columns.
+bool may_run_on(std::span<const Line> lines, std::size_t cells) {
+  constexpr std::size_t min_full_lines = 4;
+  constexpr std::size_t min_columns = 3;
+  std::vector<int> entries(cells);
+  std::vector<int> figures(cells);
+  for (const Line& line : lines) {
+    for (const CellLine& entry : line.entries) {
+      ++entries[entry.cell];
+      figures[entry.cell] += entry.is_figure;
+    }
+  }
+  for (std::size_t cell = 0; cell < cells; ++cell) {
+    if (entries[cell] > 1 && figures[cell] == entries[cell]) return false;
+  }
+  const auto is_full = [&](const Line& line) { return line.entries.size() == cells; };
+  return lines.size() < min_full_lines || cells < min_columns || !std::ranges::all_of(lines, is_full);
+}
+
 struct JudgedRow {
   RowsInCells rows;
-  int evidence = 0;  // for its rows, and against one that is whole
+  int evidence = 0;          // for its rows
+  bool is_doubtful = false;  // and needs the other ruled rows to have some, too
 };
 
 JudgedRow judge_alone(const RuledRow& row, bool may_be_heading) {
@@ -378,28 +402,43 @@ JudgedRow judge_alone(const RuledRow& row, bool may_be_heading) {
   if (cells.size() > 2) try_beside(cells.size() - 1, cells.first(cells.size() - 1));
   const int evidence = best.evidence + std::reduce(entries.begin(), entries.end());
   const auto explained = evidence - for_row * std::ssize(best.breaks);
-  if (best.breaks.empty() || explained < least_explained * all_entries) return {{cells, {}}, 0};
-  return {{parted, std::move(best.breaks)}, evidence};
+  const double least = may_run_on(lines, cells.size()) ? least_explained : least_explained_of_groups;
+  if (best.breaks.empty() || explained < least * all_entries) return {{cells, {}}};
+  return {{parted, std::move(best.breaks)}, evidence, explained < least_explained * all_entries};
 }
 
 }  // namespace
 
-std::vector<RowsInCells> judge_rows(std::span<const RuledRow> rows) {
-  std::vector<RowsInCells> found;
+RuledRow ruled_row_of(std::span<const PieceLine> lines, std::span<const int> gutters) {
+  RuledRow row;
+  for (const PieceLine& line : lines) row.text.insert(row.text.end(), line.begin(), line.end());
+  const tagRECT area = bounds_of(row.text);
+  const std::vector<int> edges = with_edges(area.left, {gutters.begin(), gutters.end()}, area.right);
+  for (std::size_t i = 1; i < edges.size(); ++i)
+    row.cells.emplace_back().rect = {edges[i - 1], area.top, edges[i], area.bottom};
+  return row;
+}
+
+std::vector<RowsInCells> judge_rows(std::span<const RuledRow> rows, bool may_begin_with_headings) {
+  const std::size_t headings = may_begin_with_headings ? 1 : 0;
+  std::vector<JudgedRow> judged;
+  for (const RuledRow& row : rows) judged.push_back(judge_alone(row, judged.size() < headings));
+  const auto is_whole = [](const JudgedRow& row) { return row.rows.breaks.empty(); };
+  const bool has_whole_row = std::any_of(judged.begin() + headings, judged.end(), is_whole);
+  for (std::size_t i = 0; i < rows.size(); ++i) {
+    if (judged[i].is_doubtful && has_whole_row) judged[i] = {{rows[i].cells, {}}};
+  }
+
   int for_groups = 0;
   int against_groups = 0;
-  for (const RuledRow& row : rows) {
-    const bool may_be_heading = rows.size() > 1 && &row == &rows.front();
-    JudgedRow judged = judge_alone(row, may_be_heading);
-    if (!may_be_heading) {
-      for_groups += judged.evidence;
-      if (judged.rows.breaks.empty()) against_groups += for_whole_row;
-    }
-    found.push_back(std::move(judged.rows));
+  for (const JudgedRow& row : std::span(judged).subspan(headings)) {
+    for_groups += row.evidence;
+    if (is_whole(row)) against_groups += for_whole_row;
   }
-  if (for_groups + std::max(against_groups, for_many_whole_rows) < 0) {
-    for (std::size_t i = 0; i < rows.size(); ++i) found[i] = {rows[i].cells, {}};
-  }
+  const bool has_groups = for_groups + std::max(against_groups, for_many_whole_rows) >= 0;
+  std::vector<RowsInCells> found;
+  for (std::size_t i = 0; i < rows.size(); ++i)
+    found.push_back(has_groups ? std::move(judged[i].rows) : RowsInCells{rows[i].cells, {}});
   return found;
 }
 

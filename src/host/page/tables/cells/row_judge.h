@@ -20,7 +20,11 @@ struct RowsInCells {
   std::vector<int> breaks;           // the y between each two rows
 };
 
-// Tells rows of text from entries that wrap, in each of a table's ruled rows. They come from the top down.
-std::vector<RowsInCells> judge_rows(std::span<const RuledRow> rows);
+// Lines of text between two rules, in a table without rules between its columns.
+RuledRow ruled_row_of(std::span<const PieceLine> lines, std::span<const int> gutters);
+
+// Tells rows of text from entries that wrap, in each of a table's ruled rows. They come from the top down, and the
+// first may hold the headings.
+std::vector<RowsInCells> judge_rows(std::span<const RuledRow> rows, bool may_begin_with_headings);
 
 }  // namespace zelk
