@@ -427,6 +427,8 @@ class Preparation {
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
     if (enlargement_ > 1 && is_grey()) complete_small_marks(result.bilevel, page_, look_.threshold);
     const CleaningStep last{usual_text_height};
+    if (!bilevel_input_)
+      guarded(result.bilevel, last, close_straight_grids, Components(result.bilevel), usual_text_height);
     guarded(result.bilevel, last, free_letters_from_thick_frames);
     guarded(result.bilevel, last, wipe_pen_strokes_in_text);
     guarded(result.bilevel, last, wipe_rings_round_letters, options_.languages);
