@@ -375,6 +375,8 @@ class Preparation {
 
   void note_pictures() {
     const double height = draft_->text_height().value_or(guess_text_height(size_now(), options_.dpi));
+    const CImage& shades = draft_->shades();
+    is_grey_scan_ = !bilevel_input_ && !shades.empty() && has_grain(shades, at_least_one(height));
     pictures_ = find_pictures(draft_->page(), draft_->ink(), std::exchange(draft_->shades(), {}), at_least_one(height));
     pictures_to_input_ = shape_.from_input().inverse();
   }
@@ -427,6 +429,9 @@ class Preparation {
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
     if (enlargement_ > 1 && is_grey()) complete_small_marks(result.bilevel, page_, look_.threshold);
     const CleaningStep last{usual_text_height};
+    // The gaps in a drawn grid are meant: they part labels, and the hours of a calendar.
+    if (is_grey_scan_)
+      guarded(result.bilevel, last, close_straight_grids, Components(result.bilevel), usual_text_height);
     guarded(result.bilevel, last, free_letters_from_thick_frames);
     guarded(result.bilevel, last, wipe_pen_strokes_in_text);
     guarded(result.bilevel, last, wipe_rings_round_letters, options_.languages);
@@ -465,6 +470,7 @@ class Preparation {
   double enlargement_ = 1;  // of small print, before anything else
   bool dot_matrix_ = false;
   bool is_worn_ = false;
+  bool is_grey_scan_ = false;
   PrintLook look_;
 
   std::optional<Draft> draft_;  // of the page as it is now, until it is scaled and straightened

@@ -41,22 +41,25 @@ TEST(Flatten, AHairlineInSmallPrintHoldsALetterTogetherButJoinsNoTwo) {
 }
 
 // Pale rules are darker where they cross, and these crosses would be read as "+". Rules near figures last longer than
-// others, and their scraps would be read as "1".
+// others, and their scraps would be read as "1". The grain of a scan darkens a pixel here and there.
 TEST(Flatten, APaleGridStaysWholeOrGoesWhole) {
   constexpr int text_height = 24;
   constexpr int letters = 64;
   const struct {
     int crossing;
     int first_letter;  // from the rule on its left
+    int grain;
     int marks;
-  } cases[] = {{160, 30, letters + 1}, {190, 30, letters}, {190, 10, letters}};
-  for (const auto& [crossing, first_letter, marks] : cases) {
+  } cases[] = {
+      {160, 30, 190, letters + 1}, {190, 30, 190, letters}, {190, 10, 190, letters}, {190, 30, 165, letters + 1}};
+  for (const auto& [crossing, first_letter, grain, marks] : cases) {
     CImage page({800, 600}, {}, 8);
     page.FillRect(nullptr, 255);
     const auto fill = [&](const tagRECT& area, int level) { page.FillRect(&area, level); };
     for (int y = 100; y <= 500; y += 100) fill({100, y, 702, y + 2}, 190);
     for (int x = 100; x <= 700; x += 150) fill({x, 100, x + 2, 502}, 190);
     for (int y = 100; y <= 500; y += 100) {
+      for (int x = 100; x <= 700; x += 15) fill({x, y, x + 1, y + 1}, grain);
       for (int x = 100; x <= 700; x += 150) fill({x, y, x + 2, y + 2}, crossing);
     }
     for (int y = 140; y < 500; y += 100) {

@@ -23,7 +23,10 @@ constexpr int shortest_grid_line = 3;  // in heights of the body text's capitals
 constexpr int min_rows_of_lines = 4;   // of one direction, in pixel rows: a frame has two
 
 constexpr int min_crossings = 9;
-constexpr double min_lasting_share = 0.25;  // of the crossings
+// Of the crossings, or of the lines. Of scanned spreadsheets in pale grey 0.83 and more lasts, of the grid on a screen
+// that is better cleared 0.07.
+constexpr double min_lasting_share = 0.25;
+constexpr double min_open_share = 0.25;  // scanned spreadsheets have 0.31 and more, scraps in photographs 0.01 at most
 // In times the faintest ink that lasts. A darker crossing lies on the axis of a chart, or in a picture.
 constexpr double darkest_crossing = 2;
 // Of a grid's pixels. The texture of a picture has long runs in both directions everywhere.
@@ -32,6 +35,8 @@ constexpr double max_crossings = 0.05;
 struct GridCounts {
   int pixels = 0;
   int faint_pixels = 0;  // which are cleared except near darker ink
+  int open_pixels = 0;   // that have no darker ink near them, such as letters
+  int lasting_pixels = 0;
   int crossed_pixels = 0;
   int crossings = 0;
   int lasting = 0;  // crossings that will not be cleared
@@ -41,8 +46,12 @@ struct GridCounts {
   bool is_grid() const { return crossings >= min_crossings && crossed_pixels < max_crossings * pixels; }
   // The lines of a writing pad cross nothing but the line at its margin.
   bool crosses_one_line(int text_height) const { return last_column - first_column <= text_height; }
-  bool loses_its_lines() const { return is_grid() && lasting >= min_lasting_share * crossings; }
+  bool loses_its_lines() const { return is_grid() && (lasting >= min_lasting_share * crossings || is_torn()); }
   bool is_faint() const { return is_grid() && 2 * faint_pixels > pixels; }
+  // The grain of a scan lifts pieces of a faint line above the limit, and clearing the rest would leave dashes.
+  bool is_torn() const {
+    return is_faint() && open_pixels >= min_open_share * pixels && lasting_pixels >= min_lasting_share * open_pixels;
+  }
 };
 
 // Most pages have no lines and should lose no time here.
@@ -73,6 +82,11 @@ std::vector<GridCounts> count_crossings(const Components& grids, const Component
     if (!counts[number].is_grid()) return;
     const std::span line(depths.row(y) + run.start, run.length());
     counts[number].faint_pixels += std::ranges::count_if(line, [&](int depth) { return depth < faintest; });
+    for (const int depth : std::span(deepest.row(y) + run.start, run.length())) {
+      const bool is_open = depth < darkest_crossing * faintest;
+      counts[number].open_pixels += is_open;
+      counts[number].lasting_pixels += is_open && depth >= faintest;
+    }
   });
   return counts;
 }

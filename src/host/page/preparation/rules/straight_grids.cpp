@@ -40,8 +40,12 @@ constexpr double widest_point = 1.4;  // with the gaps on both its sides, as in 
 // In lengths of a rule.
 constexpr double min_occupied = 0.2;
 constexpr double max_stems = 0.07;
-constexpr double min_drawn = 0.25;  // of each rule; where less is left, others may have gone altogether
+constexpr double mostly_whole = 0.8;  // the heads and feet of a line of letters cover 0.75 at most, torn rules 0.85
+constexpr double min_drawn = 0.25;    // of each rule; where less is left, others may have gone altogether
+constexpr double min_side = 0.5;      // of the side of a cell: torn ones have 0.7 and more, missing ones 0.3 at most
 constexpr double max_strays = 0.1;
+// Rules that are only torn have up to 0.2. Where each cell has a box of its own, the next box makes 2.
+constexpr double max_strays_of_single_rules = 0.4;
 constexpr double max_wiped = 0.95;  // of all rules
 constexpr double unbroken = 0.9999;
 
@@ -171,6 +175,8 @@ class RuleSearch {
 // The hairlines of letters may be lost as well. What is left of their heads or feet stands in line like the pieces of a
 // rule, but has the stems on one side.
 bool has_stems_beside(const CImage& page, const RuleTrack& rule, double slope, double text_height) {
+  // The sums of a spreadsheet stand as close to its rules.
+  if (rule.share() >= mostly_whole) return false;
   const int nearest = static_cast<int>(std::ceil(thickest_rule * text_height));
   const int farthest = static_cast<int>(std::lround(shortest_stem * text_height));
   int above = 0;
@@ -256,17 +262,46 @@ bool lacks_rules(const std::vector<RuleTrack>& rules, double text_height) {
   return std::ranges::max(steps) > (2 - max_row_unevenness) * row && std::ranges::all_of(steps, is_multiple);
 }
 
+int inked_length(const CImage& page, const RuleTrack& rule, double slope) {
+  int inked = 0;
+  for (int x = rule.start; x < rule.end; ++x) {
+    const int centre = static_cast<int>(std::floor(rule.offset + slope * x));
+    bool is_set = false;
+    for (int y = centre - 2; y <= centre + 2 && !is_set; ++y) is_set = page.GetPixel(x, y) == 1;
+    inked += is_set;
+  }
+  return inked;
+}
+
 // Anew, since the rules were looked for without what stands near text, and have been prolonged.
 void measure(const CImage& page, std::vector<RuleTrack>& rules, double slope) {
-  for (RuleTrack& rule : rules) {
-    rule.inked = 0;
-    for (int x = rule.start; x < rule.end; ++x) {
-      const int centre = static_cast<int>(std::floor(rule.offset + slope * x));
-      bool is_set = false;
-      for (int y = centre - 2; y <= centre + 2 && !is_set; ++y) is_set = page.GetPixel(x, y) == 1;
-      rule.inked += is_set;
+  for (RuleTrack& rule : rules) rule.inked = inked_length(page, rule, slope);
+}
+
+// The sides of cells along these rules that have gaps. A side of which hardly anything is there was never drawn: the
+// cell goes on behind it.
+std::vector<RuleTrack> torn_sides(const CImage& page, const std::vector<RuleTrack>& rules,
+                                  const std::vector<RuleTrack>& others, double slope, double text_height) {
+  const int crossing = static_cast<int>(std::lround(thickest_rule * text_height));
+  std::vector<RuleTrack> torn;
+  for (const RuleTrack& rule : rules) {
+    std::vector<int> ends{rule.start, rule.end};
+    for (const RuleTrack& other : others) {
+      const int x = static_cast<int>(std::lround(other.offset - slope * rule.offset));
+      if (x > rule.start && x < rule.end) ends.push_back(x);
+    }
+    std::ranges::sort(ends);
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+      RuleTrack side{rule.offset, ends[i - 1] + crossing, ends[i] - crossing, 0, 0};
+      if (side.length() <= 0) continue;
+      side.inked = inked_length(page, side, slope);
+      if (side.share() < min_side || side.inked == side.length()) continue;
+      side.start -= crossing;
+      side.end += crossing;
+      torn.push_back(side);
     }
   }
+  return torn;
 }
 
 void paint(CImage& page, const std::vector<RuleTrack>& rules, double slope, int thickness, int value) {
@@ -301,17 +336,17 @@ void wipe(CImage& page, const std::vector<RuleTrack>& rules, double slope, doubl
   }
 }
 
+bool may_be_letters(const tagRECT& box, double text_height) {
+  return box.height() >= lowest_mark * text_height && box.height() <= highest_mark * text_height &&
+         box.width() > thickest_rule * text_height && box.width() <= longest_word * text_height;
+}
+
 // The lines of text, with the points and dashes between their letters. Those of a column of sums stand in line, as the
 // pieces of a rule do.
 CImage lines_of_text(const CImage& page, const Components& ink, double text_height) {
   CImage lines(page.size(), page.resolution(), 1);
   for (const Component& shape : ink) {
-    const int width = shape.box.width();
-    const int height = shape.box.height();
-    if (height < lowest_mark * text_height || height > highest_mark * text_height ||
-        width <= thickest_rule * text_height || width > longest_word * text_height) {
-      continue;
-    }
+    if (!may_be_letters(shape.box, text_height)) continue;
     const tagRECT box = shape.box.grown(0, static_cast<int>(highest_dot * text_height));
     lines.FillRect(&box, 1);
   }
@@ -357,21 +392,35 @@ class StraightGrid {
     text_ = transposed(turned_text);
   }
 
+  // Letters have no say, since they may stand where a rule would run if it parted two cells that are one.
+  bool close(EditedPage edited, const Components& ink) const {
+    if (!has_level_rules() || upright_.empty() || stray_share() > max_strays_of_single_rules) return false;
+    CImage rules = *edited;
+    ink.paint(rules, false, [&](const Component& shape) { return may_be_letters(shape.box, text_height_); });
+    const std::vector<RuleTrack> level = torn_sides(rules, level_, upright_, slope_, text_height_);
+    const std::vector<RuleTrack> upright = torn_sides(transposed(rules), upright_, level_, -slope_, text_height_);
+    if (level.empty() && upright.empty()) return false;
+    CImage& page = edited.change();
+    CImage turned = transposed(std::move(page));
+    draw(turned, upright, -slope_);
+    page = transposed(turned);
+    draw(page, level, slope_);
+    return true;
+  }
+
   std::optional<bool> mend(EditedPage edited) const {
     if (!has_level_rules() || upright_.empty()) return std::nullopt;
     double length = 0;
     double inked = 0;
-    double strays = 0;
     double least = 1;
     for (const std::vector<RuleTrack>* rules : {&level_, &upright_}) {
       for (const RuleTrack& rule : *rules) {
         length += rule.length();
         inked += rule.inked;
-        strays += rule.strays;
         least = std::min(least, rule.share());
       }
     }
-    if (strays > max_strays * inked) return std::nullopt;
+    if (stray_share() > max_strays) return std::nullopt;
     const bool is_drawn = least >= min_drawn && !lacks_rules(level_, text_height_);
     if (inked >= unbroken * length) return false;
     if (!is_drawn && inked >= max_wiped * length) return std::nullopt;
@@ -394,6 +443,18 @@ class StraightGrid {
 
  private:
   bool has_level_rules() const { return std::ssize(level_) >= fewest_level_rules; }
+
+  double stray_share() const {
+    double inked = 0;
+    double strays = 0;
+    for (const std::vector<RuleTrack>* rules : {&level_, &upright_}) {
+      for (const RuleTrack& rule : *rules) {
+        inked += rule.inked;
+        strays += rule.strays;
+      }
+    }
+    return strays / inked;
+  }
 
   // Of some rules nothing else is left.
   void wipe_specks(CImage& page) const {
@@ -419,6 +480,11 @@ class StraightGrid {
 std::optional<bool> mend_straight_grids(EditedPage page, const Components& ink, double text_height) {
   if (text_height < lowest_capitals || !may_hold_pieces_of_rules(ink, text_height)) return std::nullopt;
   return StraightGrid(page, ink, text_height).mend(page);
+}
+
+bool close_straight_grids(EditedPage page, const Components& ink, double text_height) {
+  if (text_height < lowest_capitals || !may_hold_pieces_of_rules(ink, text_height)) return false;
+  return StraightGrid(page, ink, text_height).close(page, ink);
 }
 
 }  // namespace zelk

@@ -13,4 +13,8 @@ namespace zelk {
 // Returns whether it changed the page; nothing where there is no such grid, or where its rules are bent.
 std::optional<bool> mend_straight_grids(EditedPage page, const Components& ink, double text_height);
 
+// Closes the gaps in the sides of a grid's cells and takes nothing away. Through a gap the cells of a table run
+// together, and lone letters in them pass for dirt. The page is the same as above. Answers whether there were any gaps.
+bool close_straight_grids(EditedPage page, const Components& ink, double text_height);
+
 }  // namespace zelk

@@ -95,5 +95,33 @@ TEST(StraightGrids, AreLeftAloneWhereTheyAreWholeOrBent) {
   EXPECT_EQ(mend_straight_grids(bent, Components(bent), text_height), std::nullopt);
 }
 
+TEST(StraightGrids, HaveTheirTornCellsClosedAndJoinedOnesLeftOpen) {
+  const auto closed_cells = [](const CImage& page) { return Components(page, false).size() - 1; };
+  CImage torn = empty_table(13);
+  EXPECT_TRUE(close_straight_grids(torn, Components(torn), text_height));
+  EXPECT_EQ(closed_cells(torn), cells);
+
+  // Two cells in one, with a letter where the rule would be.
+  CImage joined = empty_table(13);
+  const tagRECT side{218, 184, 224, 258};
+  const tagRECT letter{210, 210, 230, 230};
+  joined.FillRect(&side, 0);
+  joined.FillRect(&letter, 1);
+  EXPECT_TRUE(close_straight_grids(joined, Components(joined), text_height));
+  EXPECT_EQ(closed_cells(joined), cells - 1);
+
+  // Each cell has a box of its own.
+  CImage boxes({900, 700}, {}, 1);
+  for (int y = 100; y < 420; y += 80) {
+    for (int x = 100; x < 700; x += 120) {
+      const tagRECT box{x, y, x + 112, y + 72};
+      const tagRECT inside = box.grown(-2, -2);
+      boxes.FillRect(&box, 1);
+      boxes.FillRect(&inside, 0);
+    }
+  }
+  EXPECT_FALSE(close_straight_grids(boxes, Components(boxes), text_height));
+}
+
 }  // namespace
 }  // namespace zelk
