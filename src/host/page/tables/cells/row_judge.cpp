@@ -122,7 +122,8 @@ std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text)
     for (CellLine& entry : line.entries) {
       TextPiece words;
       words.text = entry.text;
-      entry.is_figure = words.is_figure();
+      // The marks in a plan of works do not wrap, either.
+      entry.is_figure = words.is_figure() || words.text.size() == 1;
       entry.has_like_neighbour = std::ranges::any_of(line.entries, [&](const CellLine& other) {
         return other.cell != entry.cell && are_alike(other.text, entry.text);
       });
