@@ -86,8 +86,8 @@ bool is_drawing(const Component& shape, int text_height) {
          shorter_side(box) >= narrowest_drawing * text_height && shape.density() <= densest_drawing;
 }
 
-// Between thick rules, the insides of letters would pass for the light parts of a photograph. The black border of a scan
-// is broader.
+// Between thick rules, the insides of letters would pass for the light parts of a photograph. The black border of a
+// scan is broader.
 bool is_grid(const Component& shape, std::int64_t bent_ink, int text_height) {
   return shape.density() <= densest_drawing && shape.stroke_width() <= broadest_rule * text_height &&
          bent_ink < min_bent_share * shape.area;

@@ -115,9 +115,13 @@ bool goes_on_below(const RLINE& upper, const RLINE& lower, const Pieces& pieces)
 bool goes_on_above(const RLINE& upper, const RLINE& lower, const Pieces& pieces) {
   RLINE begin_of_last = upper;
   begin_of_last.y1 -= lower.y1 - upper.y1;
-  const std::size_t rows = lines_of(pieces_between(upper, lower, pieces)).size();
+  // A line of one text is the end of an entry, or a label beside the middle of its row.
+  const auto rows_in = [](const Pieces& text) {
+    return std::ranges::count_if(lines_of(text), [](const PieceLine& line) { return line.size() > 1; });
+  };
+  const auto rows = rows_in(pieces_between(upper, lower, pieces));
   const Pieces above = pieces_between(begin_of_last, upper, pieces);
-  return rows > 1 && lines_of(above).size() == rows && stands_in_columns(above);
+  return rows > 1 && rows_in(above) == rows && stands_in_columns(above);
 }
 
 }  // namespace
