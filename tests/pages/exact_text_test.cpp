@@ -549,6 +549,19 @@ TEST(ExactText, TemperaturesAreNoTens) {
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
 }
 
+// The points would hang below the letters, and be lost.
+TEST(ExactText, SmallPrintBesideAFigureKeepsItsPoints) {
+  const CImage figure = grey_scan(render_page(u"7", {.font = sans, .points = 14}));
+  const CImage small = grey_scan(render_page(u"a.m.", {.font = sans, .points = 6, .margin = 0}));
+  CImage sheet({figure.width() + 200, figure.height()}, figure.resolution(), 8);
+  sheet.InvertRect();
+  sheet.paste(0, 0, figure, figure.bounds());
+  sheet.paste(figure.width() - 103, 106, small, small.bounds());
+  const std::unique_ptr<CPage> page = load(sheet);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), "7a.m.\n");
+}
+
 // Without a bar, and where a degree sign may be printed for an "º".
 TEST(ExactText, ItalianOrdinalsEndInARaisedA) {
   const std::u16string_view text = u"La 1ª puntata e la 5ª fila, con 5° e 20 posti.";

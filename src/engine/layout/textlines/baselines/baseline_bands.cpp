@@ -129,11 +129,19 @@ std::vector<BASEBOX*> without_outliers(const std::vector<BASEBOX*>& boxes, int b
   return kept;
 }
 
+// To the first classifier, a 1 may be a letter.
+bool may_be_figure(const BASEBOX& glyph) {
+  const char16_t read = glyph.clump ? glyph.clump->first_char() : u'\0';
+  return ChrUIsDigit(read) || is_one_of(read, u"lI");
+}
+
 // The ring of "5°" looks like an "o", and would have the line at its foot. But the 5 ends 0.6 of its height below the
-// ring, and worn old-style figures hang by a little over 0.35.
-bool is_small_and_raised(const BASEBOX& glyph, const BASEBOX& figure) {
+// ring, and worn old-style figures hang by a little over 0.35. The cents of a price stand as high. Other
+// letters keep their say, since the small print beside "1 per item" would be lost.
+bool is_raised_beside(const BASEBOX& glyph, const BASEBOX& figure) {
   const int height = figure.box.height();
-  return 5 * glyph.box.height() <= 3 * height && 2 * (figure.base_dist - glyph.base_dist) > height;
+  const bool is_raised = 5 * glyph.box.height() <= 3 * height && 2 * (figure.base_dist - glyph.base_dist) > height;
+  return is_raised && (may_be_figure(glyph) || (glyph.clump && is_one_of(glyph.clump->first_char(), u"oO°º.")));
 }
 
 }  // namespace
@@ -329,13 +337,10 @@ bool BaselineBands::may_hang_here(const BASEBOX& glyph) const {
   });
 }
 
-// To the first classifier, a 1 may be a letter.
 const BASEBOX* BaselineBands::lowest_figure() const {
   const BASEBOX* lowest = nullptr;
   for (const BASEBOX& box : line_.baseboxes) {
-    const char16_t read = box.clump ? box.clump->first_char() : u'\0';
-    const bool is_figure = ChrUIsDigit(read) || is_one_of(read, u"lI");
-    if (is_figure && (!lowest || box.base_dist > lowest->base_dist)) lowest = &box;
+    if (may_be_figure(box) && (!lowest || box.base_dist > lowest->base_dist)) lowest = &box;
   }
   return lowest;
 }
@@ -368,7 +373,7 @@ MainBand BaselineBands::choose_main_band() {
     const BASELINE_BAND& band = bands_[box.band];
     if (band.band_class == LowerClass::descender) continue;
     int& score = scores[band.parent];
-    if (figure && is_small_and_raised(box, *figure)) {
+    if (figure && is_raised_beside(box, *figure)) {
       ++score;
     } else if (band.band_class == LowerClass::baseline && box.lower_class_sure == LowerClass::baseline) {
       score += baseline_evidence_weight * baseline_evidence_weight;

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -278,10 +279,20 @@ void measure(const CImage& page, std::vector<RuleTrack>& rules, double slope) {
   for (RuleTrack& rule : rules) rule.inked = inked_length(page, rule, slope);
 }
 
+// Letters above or below a rule may reach to it, and where two rules cross, their pieces look like letters.
+bool holds_label(const RuleTrack& side, std::span<const tagRECT> letters, double slope, double text_height) {
+  const double reach = thickest_rule * text_height;
+  return std::ranges::any_of(letters, [&](const tagRECT& letter) {
+    const double y = side.offset + slope * letter.centre_x();
+    return letter.left > side.start && letter.right < side.end && letter.top + reach < y && y < letter.bottom - reach;
+  });
+}
+
 // The sides of cells along these rules that have gaps. A side of which hardly anything is there was never drawn: the
-// cell goes on behind it.
-std::vector<RuleTrack> torn_sides(const CImage& page, const std::vector<RuleTrack>& rules,
-                                  const std::vector<RuleTrack>& others, double slope, double text_height) {
+// cell goes on behind it. Others leave room for a label, which a line would strike out.
+std::vector<RuleTrack> torn_sides(const CImage& page, std::span<const tagRECT> letters,
+                                  const std::vector<RuleTrack>& rules, const std::vector<RuleTrack>& others,
+                                  double slope, double text_height) {
   const int crossing = static_cast<int>(std::lround(thickest_rule * text_height));
   std::vector<RuleTrack> torn;
   for (const RuleTrack& rule : rules) {
@@ -296,6 +307,7 @@ std::vector<RuleTrack> torn_sides(const CImage& page, const std::vector<RuleTrac
       if (side.length() <= 0) continue;
       side.inked = inked_length(page, side, slope);
       if (side.share() < min_side || side.inked == side.length()) continue;
+      if (holds_label(side, letters, slope, text_height)) continue;
       side.start -= crossing;
       side.end += crossing;
       torn.push_back(side);
@@ -397,8 +409,13 @@ class StraightGrid {
     if (!has_level_rules() || upright_.empty() || stray_share() > max_strays_of_single_rules) return false;
     CImage rules = *edited;
     ink.paint(rules, false, [&](const Component& shape) { return may_be_letters(shape.box, text_height_); });
-    const std::vector<RuleTrack> level = torn_sides(rules, level_, upright_, slope_, text_height_);
-    const std::vector<RuleTrack> upright = torn_sides(transposed(rules), upright_, level_, -slope_, text_height_);
+    std::vector<tagRECT> letters;
+    for (const Component& shape : ink) {
+      if (may_be_letters(shape.box, text_height_)) letters.push_back(shape.box);
+    }
+    const std::vector<RuleTrack> level = torn_sides(rules, letters, level_, upright_, slope_, text_height_);
+    const std::vector<RuleTrack> upright =
+        torn_sides(transposed(rules), transposed(letters), upright_, level_, -slope_, text_height_);
     if (level.empty() && upright.empty()) return false;
     CImage& page = edited.change();
     CImage turned = transposed(std::move(page));

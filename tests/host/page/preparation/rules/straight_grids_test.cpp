@@ -110,6 +110,18 @@ TEST(StraightGrids, HaveTheirTornCellsClosedAndJoinedOnesLeftOpen) {
   EXPECT_TRUE(close_straight_grids(joined, Components(joined), text_height));
   EXPECT_EQ(closed_cells(joined), cells - 1);
 
+  // A label in the upper side of a cell, which stays open there.
+  CImage labelled = empty_table(13);
+  const tagRECT room{250, 178, 282, 184};
+  labelled.FillRect(&room, 0);
+  for (const int x : {252, 268}) {
+    const tagRECT capital{x, 167, x + 12, 195};
+    labelled.FillRect(&capital, 1);
+  }
+  EXPECT_TRUE(close_straight_grids(labelled, Components(labelled), text_height));
+  EXPECT_EQ(closed_cells(labelled), cells - 1);
+  EXPECT_EQ(labelled.GetPixel(266, 181), 0);
+
   // Each cell has a box of its own.
   CImage boxes({900, 700}, {}, 1);
   for (int y = 100; y < 420; y += 80) {
