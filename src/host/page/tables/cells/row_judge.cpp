@@ -432,9 +432,10 @@ std::vector<RowsInCells> judge_rows(std::span<const RuledRow> rows, bool may_beg
 
   int for_groups = 0;
   int against_groups = 0;
-  for (const JudgedRow& row : std::span(judged).subspan(headings)) {
-    for_groups += row.evidence;
-    if (is_whole(row)) against_groups += for_whole_row;
+  // Headings are whole in any table, but the items of a bill may stand above the only rule.
+  for (std::size_t i = 0; i < judged.size(); ++i) {
+    for_groups += judged[i].evidence;
+    if (i >= headings && is_whole(judged[i])) against_groups += for_whole_row;
   }
   const bool has_groups = for_groups + std::max(against_groups, for_many_whole_rows) >= 0;
   std::vector<RowsInCells> found;
