@@ -432,10 +432,12 @@ std::vector<RowsInCells> judge_rows(std::span<const RuledRow> rows, bool may_beg
 
   int for_groups = 0;
   int against_groups = 0;
-  // Headings are whole in any table, but the items of a bill may stand above the only rule.
+  // Headings and totals are whole in any table, but the items of a bill may stand above its only rule.
+  const Pieces& last = rows.back().text;
+  const std::size_t totals = lines_of(last).size() == 1 && std::ranges::any_of(last, &TextPiece::is_figure) ? 1 : 0;
   for (std::size_t i = 0; i < judged.size(); ++i) {
     for_groups += judged[i].evidence;
-    if (i >= headings && is_whole(judged[i])) against_groups += for_whole_row;
+    if (i >= headings && i + totals < judged.size() && is_whole(judged[i])) against_groups += for_whole_row;
   }
   const bool has_groups = for_groups + std::max(against_groups, for_many_whole_rows) >= 0;
   std::vector<RowsInCells> found;
