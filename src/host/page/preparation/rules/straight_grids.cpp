@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <optional>
 #include <span>
 #include <utility>
@@ -288,18 +289,34 @@ bool holds_label(const RuleTrack& side, std::span<const tagRECT> letters, double
   });
 }
 
+// From where to where at least two of the rules run. What a single one has beyond may be a letter that stands in line
+// with it, as the I of a legend above the border of a table.
+std::pair<int, int> common_extent(const std::vector<RuleTrack>& rules) {
+  std::vector<int> starts;
+  std::vector<int> ends;
+  for (const RuleTrack& rule : rules) {
+    starts.push_back(rule.start);
+    ends.push_back(rule.end);
+  }
+  std::ranges::sort(starts);
+  std::ranges::sort(ends, std::greater());
+  const std::size_t second = std::min<std::size_t>(1, rules.size() - 1);
+  return {starts[second], ends[second]};
+}
+
 // The sides of cells along these rules that have gaps. A side of which hardly anything is there was never drawn: the
 // cell goes on behind it. Others leave room for a label, which a line would strike out.
 std::vector<RuleTrack> torn_sides(const CImage& page, std::span<const tagRECT> letters,
                                   const std::vector<RuleTrack>& rules, const std::vector<RuleTrack>& others,
                                   double slope, double text_height) {
   const int crossing = static_cast<int>(std::lround(thickest_rule * text_height));
+  const auto [first, last] = common_extent(rules);
   std::vector<RuleTrack> torn;
   for (const RuleTrack& rule : rules) {
-    std::vector<int> ends{rule.start, rule.end};
+    std::vector<int> ends{std::max(rule.start, first), std::min(rule.end, last)};
     for (const RuleTrack& other : others) {
       const int x = static_cast<int>(std::lround(other.offset - slope * rule.offset));
-      if (x > rule.start && x < rule.end) ends.push_back(x);
+      if (x > ends[0] && x < ends[1]) ends.push_back(x);
     }
     std::ranges::sort(ends);
     for (std::size_t i = 1; i < ends.size(); ++i) {

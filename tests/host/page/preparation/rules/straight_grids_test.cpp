@@ -122,6 +122,13 @@ TEST(StraightGrids, HaveTheirTornCellsClosedAndJoinedOnesLeftOpen) {
   EXPECT_EQ(closed_cells(labelled), cells - 1);
   EXPECT_EQ(labelled.GetPixel(266, 181), 0);
 
+  // The numeral I above the left border, in the legend of the table.
+  CImage topped = empty_table(13);
+  const tagRECT numeral{100, 62, 104, 90};
+  topped.FillRect(&numeral, 1);
+  EXPECT_TRUE(close_straight_grids(topped, Components(topped), text_height));
+  EXPECT_EQ(topped.GetPixel(101, 95), 0);
+
   // Each cell has a box of its own.
   CImage boxes({900, 700}, {}, 1);
   for (int y = 100; y < 420; y += 80) {
