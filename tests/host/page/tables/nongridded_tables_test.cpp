@@ -1419,6 +1419,19 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
   }
 }
 
+TEST(TableParsing, AnEntryOfTwoLinesStaysWholeAboveTheLastRow) {
+  ColumnPage firms;
+  firms.zone(0, 0,
+             {u"Firm          Contact       Phone       Sum", u"Smith         Tom Hill      4417        613.29",
+              u"Ely           Eve Price     4418", u"Baker         Ann Wood      4410        89.24"},
+             ZONETYPE::table);
+  for (const int x : {360, 640, 880}) firms.add_page_line({x, 60}, {x, 260});
+  for (const int line : {0, 2}) firms.rule_under(line);
+  ASSERT_EQ(TableParse(firms.page, false), RECERR::ok);
+  EXPECT_EQ(firms.layout(),
+            "{Firm|Contact|Phone|Sum/Smith Ely|Tom Hill Eve Price|4417 4418|613.29/Baker|Ann Wood|4410|89.24}");
+}
+
 // Only the boxes at the right are ruled. The number of box 9 stands below a shaded one.
 TEST(TableParsing, LabelsBesideTheBoxesOfAFormAreInTheirRowsAndMergedCellsStayWhole) {
   const struct {

@@ -432,9 +432,11 @@ std::vector<RowsInCells> judge_rows(std::span<const RuledRow> rows, bool may_beg
 
   int for_groups = 0;
   int against_groups = 0;
-  // Headings and totals are whole in any table, but the items of a bill may stand above its only rule.
-  const Pieces& last = rows.back().text;
-  const std::size_t totals = lines_of(last).size() == 1 && std::ranges::any_of(last, &TextPiece::is_figure) ? 1 : 0;
+  // Headings are whole in any table, but the items of a bill may stand above its only rule, and its total below.
+  const auto is_total = [](const Pieces& text) {
+    return lines_of(text).size() == 1 && std::ranges::any_of(text, &TextPiece::is_figure);
+  };
+  const std::size_t totals = rows.size() == 2 && is_total(rows.back().text) ? 1 : 0;
   for (std::size_t i = 0; i < judged.size(); ++i) {
     for_groups += judged[i].evidence;
     if (i >= headings && i + totals < judged.size() && is_whole(judged[i])) against_groups += for_whole_row;
