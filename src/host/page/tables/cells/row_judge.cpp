@@ -16,39 +16,33 @@
 namespace zelk {
 namespace {
 
-// The weights were fitted by search to 5,500 drawn tables in which contents, blanks, rules, spacing and level vary on
-// their own, from price lists and rotas to timetables, sheets of labels and lists of pros and cons. There a change of
-// any one by 2 spoils no more than one ruled row in 200.
+// The weights were fitted by search to 9,000 drawn and 60 real tables in which contents, blanks, rules, spacing and
+// level vary on their own, from accounts and rotas to timetables, calendars, sheets of labels and lists of pros and
+// cons.
 
 // That a line begins an entry, rather than going on with the line above it in its cell.
-constexpr int for_two_figures = 13;
-constexpr int for_like_texts = 5;
+constexpr int for_two_figures = 36;
+constexpr int for_like_texts = 4;
 constexpr int for_like_neighbours = -6;  // where it is unlike the line above: "Maths / Ms Wood" beside "Art / Mr Hill"
-constexpr int for_wide_gap = 28;
-constexpr int for_narrow_gap = -6;  // where others are wide
-constexpr int for_room_above = 4;   // where its first word would have fitted
-constexpr int for_room_above_label = 9;
-constexpr int for_small_letter = -38;
-constexpr int for_list_item = -31;  // "- Red hands": a list fills one cell
+constexpr int for_wide_gap = 44;
+constexpr int for_narrow_gap = -14;  // where others are wide
+constexpr int for_words = 4;
+constexpr int for_sentence = -22;         // below as many words as sentences have
+constexpr int for_room_above_label = 15;  // where its first word would have fitted
+constexpr int for_small_letter = -26;
+constexpr int for_list_item = -36;  // "- Red hands": a list fills one cell
 
 // That lines make a row.
-constexpr int for_row = -3;
-constexpr int for_empty_cell = -5;  // unless a label alone names the rows below
-constexpr int for_entry_out_of_level = -12;
-constexpr int for_level_at_bottom = -8;       // once, as all rows are level in the same way
-constexpr int for_words_below_heading = -12;  // in the first ruled row: "Border / Deaths" are headings of two lines
-constexpr int for_wrap_in_each_cell = -20;    // such rows are seldom left without rules
+constexpr int for_row = -5;
+constexpr int for_empty_cell = -7;  // unless a label alone names the rows below
+constexpr int for_entry_out_of_level = -34;
+constexpr int for_level_at_bottom = -16;      // once, as all rows are level in the same way
+constexpr int for_wrap_in_each_cell = -19;    // such rows are seldom left without rules
+constexpr int for_words_below_heading = -23;  // in the first ruled row: "Border / Deaths" are headings of two lines
 
-// That the rules of a table part groups of rows, though other ruled rows are whole.
-constexpr int for_whole_row = -30;
-constexpr int for_many_whole_rows = -63;  // a rule may also have been missed
-
-// Texts that run on beside each other have no common rows: the best that can be found explain few of their entries.
-constexpr double least_explained = 0.73;  // of the evidence for entries
-
-// Rows with many blanks explain less, too. Where no ruled row of the table is whole, so much does for lines that can't
-// run on. Of the drawn tables, those with two rows in some groups alone suffer from 0.6 on, and whole ones below 0.3.
-constexpr double least_explained_of_groups = 0.35;
+// That the rules of a table part groups of rows rather than rows: the more there are, the less likely.
+constexpr int for_rule = -18;
+constexpr int for_whole_row = -19;  // likewise
 
 // Where the short entries of a row stand beside the long ones.
 enum class Level { top, middle, bottom };
@@ -124,9 +118,9 @@ std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text)
       words.text = entry.text;
       // The marks in a plan of works do not wrap, either.
       entry.is_figure = words.is_figure() || words.text.size() == 1;
-      entry.has_like_neighbour = std::ranges::any_of(line.entries, [&](const CellLine& other) {
-        return other.cell != entry.cell && are_alike(other.text, entry.text);
-      });
+      entry.has_like_neighbour =
+          line.entries.size() > 1 &&
+          std::ranges::all_of(line.entries, [&](const CellLine& other) { return are_alike(other.text, entry.text); });
     }
   }
   // Crumbs of a leader may stand between two rows.
@@ -172,14 +166,17 @@ Spacing spacing_of(std::span<const Line> lines, std::span<const std::vector<Cell
 
 // `room` is the width of the longest line that the cell may hold.
 int evidence_of_entry(const CellLine& line, const CellLine& above, int room, const Spacing& spacing) {
-  constexpr double space = 0.4;        // in sizes
-  constexpr double widest_wrap = 2.8;  // likewise
-  constexpr double evenness = 1.2;     // between two distances
+  constexpr double space = 0.4;     // in sizes
+  constexpr double evenness = 1.2;  // between two distances
+  constexpr int min_words = 5;      // of a sentence
   int evidence = 0;
   if (line.is_figure && above.is_figure) {
     evidence += for_two_figures;
-  } else if (above.box.width() + line.first_word + space * line.size <= room) {
-    evidence += line.cell == 0 ? for_room_above_label : for_room_above;
+  } else {
+    evidence += for_words;
+    if (std::ranges::count(above.text, u' ') + 1 >= min_words) evidence += for_sentence;
+    const bool had_room = above.box.width() + line.first_word + space * line.size <= room;
+    if (line.cell == 0 && had_room) evidence += for_room_above_label;
   }
   if (is_list_item(line)) evidence += for_list_item;
   if (are_alike(line.text, above.text)) {
@@ -188,7 +185,9 @@ int evidence_of_entry(const CellLine& line, const CellLine& above, int room, con
     evidence += for_like_neighbours;
   }
   const int step = line.baseline - above.baseline;
-  if (step > evenness * spacing.closest || step > widest_wrap * line.size) {
+  // In a calendar, the entries of a day may stand apart from its number.
+  const bool is_below_number = above.is_figure && !line.is_figure;
+  if (step > evenness * spacing.closest && !is_below_number) {
     evidence += for_wide_gap;
   } else if (spacing.widest > evenness * spacing.closest) {
     evidence += for_narrow_gap;
@@ -246,8 +245,8 @@ class Row {
 
   bool has_figure() const { return has_figure_; }
 
-  // `filled_cells` are those with text in any row, and `rows_below` the lines with more than a label.
-  int evidence(int filled_cells, int rows_below, Level level) const {
+  // `rows_below` are the lines with more than a label.
+  int evidence(std::span<const int> for_blanks, int rows_below, Level level) const {
     int top = std::numeric_limits<int>::max();
     int bottom = std::numeric_limits<int>::min();
     for (const Extent& cell : cells_) {
@@ -272,7 +271,11 @@ class Row {
     const bool has_label = cells_.front().last_line > 0;
     if (filled > 1 && wrapped == filled) evidence += for_wrap_in_each_cell;
     const bool names_rows = has_label && !has_figure_ && filled == 1 && rows_below > 1;
-    return names_rows ? evidence : evidence + for_empty_cell * (filled_cells - filled);
+    if (names_rows) return evidence;
+    for (std::size_t i = 0; i < cells_.size(); ++i) {
+      if (cells_[i].last_line == 0) evidence += for_blanks[i];
+    }
+    return evidence;
   }
 
  private:
@@ -297,14 +300,22 @@ struct Rows {
   std::vector<int> breaks;
 };
 
+// A blank says little in a column that is mostly blank.
+std::vector<int> evidence_of_blanks(std::span<const Line> lines, std::size_t cells) {
+  std::vector<int> entries(cells);
+  for (const Line& line : lines) {
+    for (const CellLine& entry : line.entries) ++entries[entry.cell];
+  }
+  const int most = std::max(1, std::ranges::max(entries));
+  std::vector<int> evidence;
+  for (const int count : entries) evidence.push_back(for_empty_cell * count / most);
+  return evidence;
+}
+
 // All rows of a table are level in the same way.
 Rows likeliest_rows(std::span<const Line> lines, std::size_t cells, bool may_be_heading) {
-  std::vector<bool> is_filled(cells);
-  for (const Line& line : lines) {
-    for (const CellLine& entry : line.entries) is_filled[entry.cell] = true;
-  }
-  const int filled_cells = static_cast<int>(std::ranges::count(is_filled, true));
-  if (filled_cells < 2) return {};
+  const std::vector<int> for_blanks = evidence_of_blanks(lines, cells);
+  if (std::ranges::count_if(for_blanks, [](int evidence) { return evidence != 0; }) < 2) return {};
 
   std::vector<int> rows_below(lines.size() + 1);
   for (std::size_t i = lines.size(); i-- > 0;) rows_below[i] = rows_below[i + 1] + (lines[i].entries.back().cell > 0);
@@ -323,7 +334,7 @@ Rows likeliest_rows(std::span<const Line> lines, std::size_t cells, bool may_be_
       Row row(cells);
       for (std::size_t end = first + 1; end <= lines.size(); ++end) {
         row.add(lines[end - 1]);
-        int evidence = best[first].evidence + row.evidence(filled_cells, rows_below[end], level);
+        int evidence = best[first].evidence + row.evidence(for_blanks, rows_below[end], level);
         if (may_be_heading && first > 0 && !row.has_figure()) evidence += for_words_below_heading;
         if (evidence > best[end].evidence) best[end] = {evidence, first};
       }
@@ -347,44 +358,25 @@ Rows rows_beside(const CELL_INFO& cell, std::span<const CELL_INFO> others, const
   if (name.empty() || rows.empty()) return {};
   const int off_centre = bounds_of(name).centre_y() - bounds_of(rows).centre_y();
   if (2 * std::abs(off_centre) > name.front()->size) return {};
+  // Remarks that are each level with a row belong to those rows.
+  const auto is_level = [&](const TextPiece* line) {
+    return std::ranges::any_of(rows, [&](const TextPiece* entry) { return share_baseline(*line, *entry); });
+  };
+  if (cell.rect.left >= others.back().rect.right && std::ranges::all_of(name, is_level)) return {};
   return likeliest_rows(weighed_lines(others, rows), others.size(), may_be_heading);
-}
-
-// A column of figures does not, and entries that wrap hardly fill line after line in all columns.
-bool may_run_on(std::span<const Line> lines, std::size_t cells) {
-  constexpr std::size_t min_full_lines = 4;
-  constexpr std::size_t min_columns = 3;
-  std::vector<int> entries(cells);
-  std::vector<int> figures(cells);
-  for (const Line& line : lines) {
-    for (const CellLine& entry : line.entries) {
-      ++entries[entry.cell];
-      figures[entry.cell] += entry.is_figure;
-    }
-  }
-  for (std::size_t cell = 0; cell < cells; ++cell) {
-    if (entries[cell] > 1 && figures[cell] == entries[cell]) return false;
-  }
-  const auto is_full = [&](const Line& line) { return line.entries.size() == cells; };
-  return lines.size() < min_full_lines || cells < min_columns || !std::ranges::all_of(lines, is_full);
 }
 
 struct JudgedRow {
   RowsInCells rows;
-  int evidence = 0;          // for its rows
-  bool is_doubtful = false;  // and needs the other ruled rows to have some, too
+  int evidence = 0;  // for its rows
 };
 
 JudgedRow judge_alone(const RuledRow& row, bool may_be_heading) {
   const std::span<const CELL_INFO> cells = row.cells;
   const std::vector<Line> lines = weighed_lines(cells, row.text);
   std::vector<int> entries(cells.size());  // evidence
-  int all_entries = 0;
   for (const Line& line : lines) {
-    for (const CellLine& entry : line.entries) {
-      entries[entry.cell] += entry.begins_entry;
-      all_entries += std::max(entry.begins_entry, 0);
-    }
+    for (const CellLine& entry : line.entries) entries[entry.cell] += entry.begins_entry;
   }
   Rows best = likeliest_rows(lines, cells.size(), may_be_heading);
   std::span<const CELL_INFO> parted = cells;
@@ -402,10 +394,8 @@ JudgedRow judge_alone(const RuledRow& row, bool may_be_heading) {
   if (cells.size() > 1) try_beside(0, cells.subspan(1));
   if (cells.size() > 2) try_beside(cells.size() - 1, cells.first(cells.size() - 1));
   const int evidence = best.evidence + std::reduce(entries.begin(), entries.end());
-  const auto explained = evidence - for_row * std::ssize(best.breaks);
-  const double least = may_run_on(lines, cells.size()) ? least_explained : least_explained_of_groups;
-  if (best.breaks.empty() || explained < least * all_entries) return {{cells, {}}};
-  return {{parted, std::move(best.breaks)}, evidence, explained < least_explained * all_entries};
+  if (best.breaks.empty()) return {{cells, {}}};
+  return {{parted, std::move(best.breaks)}, evidence};
 }
 
 }  // namespace
@@ -424,27 +414,15 @@ std::vector<RowsInCells> judge_rows(std::span<const RuledRow> rows, bool may_beg
   const std::size_t headings = may_begin_with_headings ? 1 : 0;
   std::vector<JudgedRow> judged;
   for (const RuledRow& row : rows) judged.push_back(judge_alone(row, judged.size() < headings));
-  const auto is_whole = [](const JudgedRow& row) { return row.rows.breaks.empty(); };
-  const bool has_whole_row = std::any_of(judged.begin() + headings, judged.end(), is_whole);
-  for (std::size_t i = 0; i < rows.size(); ++i) {
-    if (judged[i].is_doubtful && has_whole_row) judged[i] = {{rows[i].cells, {}}};
-  }
 
-  int for_groups = 0;
-  int against_groups = 0;
-  // Headings are whole in any table, but the items of a bill may stand above its only rule, and its total below.
-  const auto is_total = [](const Pieces& text) {
-    return lines_of(text).size() == 1 && std::ranges::any_of(text, &TextPiece::is_figure);
-  };
-  const std::size_t totals = rows.size() == 2 && is_total(rows.back().text) ? 1 : 0;
-  for (std::size_t i = 0; i < judged.size(); ++i) {
-    for_groups += judged[i].evidence;
-    if (i >= headings && i + totals < judged.size() && is_whole(judged[i])) against_groups += for_whole_row;
+  int for_groups = for_rule * (std::ssize(rows) - 1);
+  for (const JudgedRow& row : judged) for_groups += row.evidence;
+  for (std::size_t i = headings; i < judged.size(); ++i) {
+    if (judged[i].rows.breaks.empty()) for_groups += for_whole_row;
   }
-  const bool has_groups = for_groups + std::max(against_groups, for_many_whole_rows) >= 0;
   std::vector<RowsInCells> found;
   for (std::size_t i = 0; i < rows.size(); ++i)
-    found.push_back(has_groups ? std::move(judged[i].rows) : RowsInCells{rows[i].cells, {}});
+    found.push_back(for_groups >= 0 ? std::move(judged[i].rows) : RowsInCells{rows[i].cells, {}});
   return found;
 }
 

@@ -169,7 +169,7 @@ bool is_group_of_rows(std::span<const PieceLine> lines, std::span<const int> gut
   constexpr std::size_t min_rows = 3;
   if (lines.size() < min_rows || row_rules.empty()) return false;
   const RuledRow group = ruled_row_of(lines, gutters);
-  return !judge_rows({&group, 1}, false).front().breaks.empty();
+  return !judge_rows({&group, 1}, true).front().breaks.empty();
 }
 
 }  // namespace
