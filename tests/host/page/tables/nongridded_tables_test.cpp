@@ -1110,13 +1110,25 @@ TEST(NongriddedTables, ItemsKeepTheirRowsBelowTwoAddressesThatAreLonger) {
   EXPECT_THAT(invoice.found(), testing::EndsWith("{Item|Number|Price/Saw|2|12.50/Axe with a green handle|1|9.00}"));
 }
 
-TEST(NongriddedTables, TwoGroupsOfSumsAreTwoTables) {
+TEST(NongriddedTables, TwoGroupsOfSumsAreTwoTablesButItemsAndSumsAreOne) {
   ColumnPage sums;
   sums.lines(100, {{100, u"Net"}, {150, u"VAT"}, {230, u"Total"}});
   sums.lines(300, {{100, u"59.30"}, {150, u"12.40"}, {230, u"71.70"}});
   sums.lines(700, {{100, u"Sum"}, {190, u"To pay"}, {270, u"Paid in May"}});
   sums.lines(1000, {{100, u"71.70"}, {190, u"71.70"}, {270, u"70.00"}});
   EXPECT_EQ(sums.found(), "{Net|59.30/VAT|12.40/Total|71.70}{Sum|71.70/To pay|71.70/Paid in May|70.00}");
+
+  ColumnPage bill;  // with long descriptions
+  bill.lines(100, {{100, u"Desk"}, {150, u"in dark oak"}, {200, u"with drawers"}});
+  bill.lines(500, {{100, u"piece"}, {250, u"Net"}, {300, u"VAT"}, {350, u"Total"}});
+  bill.lines(900, {{100, u"59.30"}, {250, u"59.30"}, {300, u"12.40"}, {350, u"71.70"}});
+  EXPECT_EQ(bill.found(), "{Desk|piece|59.30/in dark oak with drawers||/|Net|59.30/|VAT|12.40/|Total|71.70}");
+
+  ColumnPage expenses;  // each sum a line below its entries
+  expenses.lines(100, {{100, u"Rail"}, {200, u"Room"}, {300, u"Lunch"}, {400, u"Total"}});
+  expenses.lines(500, {{100, u"20.40"}, {200, u"57.90"}, {300, u"44.60"}});
+  expenses.lines(900, {{150, u"20.40"}, {250, u"57.90"}, {350, u"44.60"}, {400, u"122.90"}});
+  EXPECT_EQ(expenses.found(), "{Rail|20.40|/||20.40/Room|57.90|/||57.90/Lunch|44.60|/||44.60/Total||122.90}");
 }
 
 TEST(NongriddedTables, TheDetailsOfAnInvoiceLeaveOutTheLastLinesOfTwoAddresses) {

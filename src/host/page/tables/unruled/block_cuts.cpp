@@ -231,11 +231,22 @@ std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const
 
 std::optional<int> gutter_between_tables(const TableBlock& table, std::span<const int> gutters) {
   for (const int gutter : gutters) {
-    const auto is_left = [&](const PieceLine& line) { return line.back()->box.left < gutter; };
-    const auto is_right = [&](const PieceLine& line) { return line.front()->box.left >= gutter; };
-    const auto left = std::ranges::count_if(table, is_left);
-    const auto right = std::ranges::count_if(table, is_right);
-    if (std::ssize(table) - left - right < std::min(left, right)) return gutter;
+    int left = 0;
+    int right = 0;
+    int across = 0;
+    bool has_value_across = false;
+    for (const PieceLine& line : table) {
+      const auto next = std::ranges::find_if(line, [&](const TextPiece* piece) { return piece->box.left >= gutter; });
+      if (next == line.end()) {
+        left += line.size() > 1;
+      } else if (next == line.begin()) {
+        ++right;
+      } else {
+        ++across;
+        has_value_across |= has_number(*next);
+      }
+    }
+    if (across < std::min(left, right) && !has_value_across) return gutter;
   }
   return {};
 }
