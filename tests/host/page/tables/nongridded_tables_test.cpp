@@ -993,6 +993,27 @@ TEST(NongriddedTables, WordsInColumnsAreRowsOfAStaffListButNotOfListsBesideEachO
             "[Hall/Coat hooks/Wall clock/Picture frame/Step ladder]");
 }
 
+TEST(NongriddedTables, TextThatRunsOnFromEntryToEntryStandsBesideTheList) {
+  ColumnPage recipe;
+  recipe.zone(0, 0, {u"2 eggs", u"100 ml milk", u"3 tbsp sugar", u"1 pinch of salt", u"200 g flour", u"50 g butter"});
+  recipe.zone(22, 0,
+              {u"Beat the eggs with half of the", u"sugar.", u"Warm the milk and the rest of the sugar in a",
+               u"small pan. Fold in the flour.", u"Melt the butter.", u"Bake it for an hour."});
+  EXPECT_EQ(recipe.found(),
+            "[2 eggs/100 ml milk/3 tbsp sugar/1 pinch of salt/200 g flour/50 g butter]"
+            "[Beat the eggs with half of the/sugar./Warm the milk and the rest of the sugar in a/"
+            "small pan. Fold in the flour./Melt the butter./Bake it for an hour.]");
+
+  ColumnPage town;
+  town.zone(0, 0, {u"Founded", u"Mayor", u"Area", u"Parking", u"Length"});
+  town.zone(12, 0, {u"1284", u"Ida Frost", u"412 km", u"free", u"12 km"});
+  town.zone(24, 0,
+            {u"The old bridge was closed for repairs and", u"traffic was led around the village.",
+             u"The market moved to the square in front of", u"the new hall.", u"It opens at nine."});
+  EXPECT_THAT(town.found(), testing::StartsWith(
+                                "{Founded|1284/Mayor|Ida Frost/Area|412 km/Parking|free/Length|12 km}[The old bridge"));
+}
+
 // The judge takes the days and the drivers for lists of their own.
 TEST(NongriddedTables, FiguresKeepTheWordsBesideThemWhateverTheJudgeSays) {
   ColumnPage log;

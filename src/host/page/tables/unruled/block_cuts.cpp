@@ -251,6 +251,22 @@ std::optional<int> gutter_between_tables(const TableBlock& table, std::span<cons
   return {};
 }
 
+std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const int> gutters) {
+  constexpr int min_words = 6;  // in a line that runs on, rather than a short entry
+  constexpr int min_lines = 2;  // one may be a misread letter, or a cell that wraps beside another
+  const int last = std::ssize(gutters);
+  int run_on = 0;
+  for (std::size_t i = 1; i < stack.size(); ++i) {
+    const TextPiece& above = *stack[i - 1].back();
+    const TextPiece& entry = *stack[i].front();
+    const TextPiece& text = *stack[i].back();
+    run_on += column_of(above, gutters) == last && column_of(text, gutters) == last &&
+              column_of(entry, gutters) < last && entry.has_word() && !ChrUIsLower(entry.text.front()) &&
+              above.word_count() >= min_words && !ChrUIsLower(above.text.front()) && ChrUIsLower(text.text.front());
+  }
+  return run_on >= min_lines ? std::optional(gutters.back()) : std::nullopt;
+}
+
 std::optional<int> edge_of_next_column(const TableBlock& stack, std::span<const int> gutters, const Pieces& prose) {
   constexpr int farthest_text = 12;  // in sizes
   if (gutters.empty()) return {};
