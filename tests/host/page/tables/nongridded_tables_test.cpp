@@ -317,6 +317,17 @@ TEST(NongriddedTables, TheRowsBetweenTwoRulesStayApart) {
   EXPECT_EQ(rota.found(),
             "{Tina||Early|Late/Jack|Late|Early|/Grace|Off|Night|Early/Sam|Off|Off|Early/Harry|Night|Night|Off/"
             "Kate|Off|Early|Off/Frank|Off|Night|Night}");
+
+  // In a sheet of facts they lie under the headings.
+  ColumnPage lamp;
+  lamp.zone(0, 0, {u"Body", u"Material", u"Colour", u"Handle", u"", u"Staff", u"Cook", u"Helper", u"Washing up"})
+      .zone(0, 10, {u"Care", u"Washing", u"Drying", u"Ironing"})
+      .zone(20, 1, {u"Steel, painted", u"Dark green", u"Oak", u"", u"", u"Anna Hill", u"John Stone", u"Ida Frost"})
+      .zone(20, 11, {u"By hand", u"Not in the sun", u"Cool"});
+  for (const int row : {0, 5, 10}) lamp.rule_under(row);
+  EXPECT_EQ(lamp.found(),
+            "[Body]{Material|Steel, painted/Colour|Dark green/Handle|Oak/Staff|/Cook|Anna Hill/Helper|John Stone/"
+            "Washing up|Ida Frost/Care|/Washing|By hand/Drying|Not in the sun/Ironing|Cool}");
 }
 
 TEST(NongriddedTables, DottedRulesAreWholeEvenIfTheyWereFoundInParts) {

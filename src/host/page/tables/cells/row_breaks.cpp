@@ -104,9 +104,32 @@ bool ends_wrapped_label(const PieceLine& line, const PieceLine& above, std::span
          label.word_count() >= min_words_before_wrap && rest.baseline - label.baseline < widest_wrap * rest.size;
 }
 
+// In a sheet of facts, each rule lies under the heading of a section. The first entry of a ruled row may end in such a
+// line, too, but seldom does so row after row below two lines that may be facts.
+bool rules_lie_under_headings(std::span<const PieceLine> lines, std::span<const int> gutters,
+                              std::span<const int> row_rules) {
+  const auto goes_on = [](const PieceLine& line) { return ChrUIsLower(line.front()->text.front()); };
+  std::ptrdiff_t facts = 0;
+  std::ptrdiff_t sections = 0;
+  auto first = lines.begin();
+  for (const int rule : row_rules) {
+    const auto below =
+        std::find_if(first, lines.end(), [&](const PieceLine& line) { return line.front()->baseline > rule; });
+    if (below == first) continue;
+    const PieceLine& heading = below[-1];
+    if (heading.size() > 1 || column_of(*heading.front(), gutters) > 0 || goes_on(heading)) return false;
+    const auto rows =
+        std::count_if(first, below, [&](const PieceLine& line) { return line.size() > 1 && !goes_on(line); });
+    facts += rows;
+    sections += below - first > 1;
+    first = below;
+  }
+  return sections > 0 && facts >= 2 * sections;
+}
+
 // Rather than groups of rows, which have many lines or several figures.
-bool rules_part_rows(std::span<const PieceLine> lines, std::span<const int> row_rules) {
-  if (row_rules.size() < min_row_rules) return false;
+bool rules_part_rows(std::span<const PieceLine> lines, std::span<const int> gutters, std::span<const int> row_rules) {
+  if (row_rules.size() < min_row_rules || rules_lie_under_headings(lines, gutters, row_rules)) return false;
   std::vector<int> rows_with_figures(row_rules.size() + 1);
   std::vector<int> rows(row_rules.size() + 1);
   for (const PieceLine& line : lines) {
@@ -183,7 +206,7 @@ std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules)
 
 std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<const int> gutters,
                                  std::span<const int> row_rules) {
-  const bool ruled_rows = rules_part_rows(lines, row_rules);
+  const bool ruled_rows = rules_part_rows(lines, gutters, row_rules);
   const std::vector<int> judged = ruled_rows ? breaks_in_groups(lines, gutters, row_rules) : std::vector<int>();
   std::vector<int> breaks;
   bool row_has_figure = !lines.empty() && has_figure(lines.front());
