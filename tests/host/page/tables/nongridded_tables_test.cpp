@@ -815,6 +815,16 @@ TEST(NongriddedTables, BoldHeadingsStandOverRowsListsOfPhrasesOrEntriesOfACatalo
     }
     EXPECT_EQ(typed.found().front() == '{', is_table) << typed.layout();
   }
+
+  // The keys of a remote control stand too far apart for one heading of the list below.
+  ColumnPage manual;
+  manual.lines(160, {{100, u"MUTE"}, {180, u"TEXT"}, {260, u"EXIT"}})
+      .lines(400, {{100, u"BACK"}, {180, u"POWER"}, {260, u"OK"}})
+      .lines(640, {{100, u"MENU"}, {180, u"HOME"}, {260, u"INFO"}})
+      .lines(100, {{360, u"MUTE"}, {410, u"BACK"}, {460, u"MENU"}, {510, u"TEXT"}});
+  for (LETTER& letter : manual.page.GetText()) letter.style.set(LetterStyle::bold);
+  manual.lines(300, {{360, u"No sound"}, {410, u"The last page"}, {460, u"All settings"}, {510, u"The news"}});
+  EXPECT_THAT(manual.found(), testing::EndsWith("{MUTE|No sound/BACK|The last page/MENU|All settings/TEXT|The news}"));
 }
 
 // The first and the third answer wrap, and the next phrase at the left leaves them room.

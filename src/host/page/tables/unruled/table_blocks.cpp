@@ -113,12 +113,14 @@ bool stands_apart(const TableBlock& lines, const PieceLine& row) {
 // without rows below it may be the headlines of several columns.
 bool begins_bold_headings(const TableBlock& lines, std::size_t index, std::span<const int> gutters) {
   constexpr std::size_t min_headings = 3;
+  constexpr double widest_wrap = 2.6;  // in sizes, between the lines of one heading
   const auto is_bold = [](const PieceLine& line) { return std::ranges::all_of(line, &TextPiece::bold); };
   const auto first = lines.begin() + index;
   auto end = std::find_if_not(first, lines.end(), is_bold);
   if (end == lines.end()) {
     end = std::min(first + 1, end);
-  } else if (index > 0 && first[-1].size() > 1 && is_bold(first[-1])) {
+  } else if (index > 0 && first[-1].size() > 1 && is_bold(first[-1]) &&
+             first->front()->baseline - first[-1].front()->baseline < widest_wrap * first->front()->size) {
     return false;
   }
   return std::any_of(first, end, [&](const PieceLine& line) {
