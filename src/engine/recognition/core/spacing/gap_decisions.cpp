@@ -108,12 +108,14 @@ bool is_beside_overhang(const PlacedChar& left, const PlacedChar& right) {
          ink_gap(left, right) < narrowest_space * left.group->start->sublines.x_height();
 }
 
-// Two capitals before a figure are a code, whose upright stems leave much room. A column of nothing but "RR2Y" has no
-// space to compare that with.
+// Capitals before a figure are a code, whose upright stems leave much room. A column of nothing but "RR2Y" has no space
+// to compare that with, and the heading "Invoice INV/2023" hardly one.
 bool is_inside_lone_code(const MeasuredGap&, const PlacedChar& left, const PlacedChar& right) {
   constexpr double narrowest_space = 0.4;  // in x-heights
   const CLUMP* before = left.group->start->previous();
   const CLUMP* next = right.group->end;
+  while (next && ChrUIsUpper(next->first_char())) next = next->next();
+  if (next && is_one_of(next->first_char(), u"/-")) next = next->next();
   const bool begins_word = !before || before->is_space();  // unlike the R of "PAPER A4"
   return !is_in_text(left) && begins_word && ChrUIsUpper(left.choice->get_ch()) &&
          ChrUIsUpper(right.choice->get_ch()) && next && !next->is_space() && ChrUIsDigit(next->first_char()) &&
@@ -312,6 +314,8 @@ bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, c
   constexpr float narrowest_space_behind_one = 0.75f;  // on a page that has enough spaces to compare with
   constexpr int enough_spaces = 20 * same_font_space_weight;
   const bool follows_figure = ChrUIsDigit(left.choice->get_ch());
+  const bool may_share_cells = may_be_figure(right) || right.choice->is_any_of(u")]");
+  if (left.choice->is(u'1') && may_share_cells && is_as_close_as_other_figures(left, right)) return true;
   if (!may_be_figure(right) || !(follows_figure || left.choice->is(u':'))) return false;
   const auto share_of_space = static_cast<float>(ink_gap(left, right)) / gap.model.space;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
@@ -403,6 +407,7 @@ constexpr GapRule special_spaces[] = {{"before a quotation", is_space_before_quo
 constexpr GapRule gaps_without_new_space[] = {{"begins an ending", begins_ending},
                                               {"mark closes up", closes_up},
                                               {"too narrow for figures", is_too_narrow_for_figures},
+                                              {"inside a lone code", is_inside_lone_code},
                                               {"inside a code", is_inside_code}};
 constexpr GapRule gaps_to_close[] = {{"inside a lone code", is_inside_lone_code},
                                      {"inside a word of another face", is_inside_word_of_other_face},
