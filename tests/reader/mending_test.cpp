@@ -249,18 +249,18 @@ TEST(Mending, ASmallCapitalThatHasNoShapeOfASmallLetterIsOneToo) {
 }
 
 // The figures of a footnote and of crooked type may stand uneven, too.
-TEST(Mending, RaisesOnlySmallFiguresBehindATen) {
+TEST(Mending, RaisesOnlySmallFiguresBehindATenOrALongNumber) {
   const struct {
-    char16_t first;
+    std::u16string_view number;
     int height;
     std::string_view expected;
-  } cases[] = {{u'1', 14, "10³\n"}, {u'1', 22, "103\n"}, {u'4', 14, "403\n"}};
-  for (const auto& [first, height, expected] : cases) {
+  } cases[] = {{u"10", 14, "10³\n"}, {u"10", 22, "103\n"}, {u"40", 14, "403\n"}, {u"8935", 14, "8935³\n"}};
+  for (const auto& [number, height, expected] : cases) {
     CPage page;
     CLetterCont& letters = page.GetLetters();
-    letters.AddLetter(letter_at(first, {80, 78, 94, 100}));
-    letters.AddLetter(letter_at(u'0', {100, 78, 114, 100}));
-    letters.AddLetter(letter_at(u'3', {118, 90 - height, 132, 90}));
+    int left = 0;
+    for (const char16_t figure : number) letters.AddLetter(letter_at(figure, {left += 20, 78, left + 14, 100}));
+    letters.AddLetter(letter_at(u'3', {left + 18, 90 - height, left + 32, 90}));
     letters.AddLineEnd();
     raise_powers(letters);
     EXPECT_EQ(printed(page), expected);

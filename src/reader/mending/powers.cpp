@@ -86,18 +86,17 @@ class Surroundings {
   }
 
  private:
-  // A year or a sum is mostly followed by the mark of a footnote, and a short number by its power or by cents.
+  // Behind a sum or a year, the mark of a footnote would make another one: "8,935,1123". Of short numbers, a worn or
+  // crooked one may only seem to have a raised figure.
   bool follows_number() const {
-    constexpr std::size_t longest_base = 3;
+    constexpr std::size_t longest_doubtful = 3;
     const char16_t next = code_at(power_.end);
     if (ChrUIsDigit(next) || is_one_of(next, u"/%")) return false;
     const std::size_t start = start_of([](char16_t code) { return ChrUIsDigit(code) || is_one_of(code, u".,"); });
     const std::size_t length = base_ + 1 - start;
     if (letters_[start].code == u'0') return false;  // an icon before a number
     const bool is_ten = length == 2 && letters_[start].code == u'1' && letters_[base_].code == u'0';
-    const bool is_price = power_.figures() == 2 && start > 0 && is_one_of(letters_[start - 1].code, u"$£€");
-    return length == 1 || is_ten || is_price ||
-           (length <= longest_base && (power_.figures() == 2 || stands_in_formula(start)));
+    return length == 1 || length > longest_doubtful || is_ten || power_.figures() == 2 || stands_in_formula(start);
   }
 
   // "x²" or "E = mc²", but no mark behind a word. In "5 m2" the unit cannot be mistaken.
