@@ -44,7 +44,6 @@ fs::path LayerFolders::new_folder_name(const reader::Page& page) {
 }
 
 void LayerFolders::write(const fs::path& root, const reader::Page& page) {
-  if (page.layers.empty()) throw std::runtime_error("a black-and-white page has no layers");
   const fs::path folder = root / new_folder_name(page);
   try {
     replace_layer_files(folder, page.layers);

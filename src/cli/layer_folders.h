@@ -10,8 +10,8 @@ namespace zelk::cli {
 
 class LayerFolders {
  public:
-  // Into ROOT/NAME-PAGE, in place of the layers that an earlier run left there. Throws when the page has no layers or
-  // they cannot be written.
+  // Into ROOT/NAME-PAGE, in place of the layers that an earlier run left there. Throws when they cannot be
+  // written.
   void write(const std::filesystem::path& root, const reader::Page& page);
 
  private:

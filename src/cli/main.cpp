@@ -94,7 +94,7 @@ class Run {
         const reader::Page page = read_page(image, index, subject);
         print(std::string(std::exchange(form_feeds_due_, 0), '\f') + report(page));
         if (!page.damage.empty()) fail(subject, page.damage);
-        if (options_.reading.layers) layer_folders_.write(options_.layers_folder, page);
+        if (options_.reading.layers) write_layers(page, subject);
       });
     }
   }
@@ -106,6 +106,14 @@ class Run {
       return !interrupted();
     };
     return reader::read_page(image, reading, index);
+  }
+
+  void write_layers(const reader::Page& page, const std::string& subject) {
+    if (page.layers.empty()) {
+      complain(subject + ": a black-and-white page has no layers");  // which is no failure
+    } else {
+      layer_folders_.write(options_.layers_folder, page);
+    }
   }
 
   std::string report(const reader::Page& page) const {

@@ -77,11 +77,17 @@ RECERR make_layer_files(CPage& page, std::vector<LayerFile>& files) {
   if (result != RECERR::ok) return result == RECERR::image_is_bilevel ? RECERR::ok : result;
 
   const CImage& picture = *page.GetImage(IMAGEINDEX::preprocessed);
-  nlohmann::ordered_json json{
-      {"width", picture.width()}, {"height", picture.height()}, {"dpi", picture.resolution().x}};
+  nlohmann::ordered_json json{{"file", page.GetPathName() ? page.GetPathName() : ""},
+                              {"page", page.GetPageNumber() + 1},
+                              {"width", picture.width()},
+                              {"height", picture.height()},
+                              {"dpi", picture.resolution().x}};
   LayerListing listing(files);
   for (const MrcLayer& layer : std::span(list->layers, list->count)) json["layers"].push_back(listing.entry_for(layer));
-  files.push_back({"layers.json", json.dump() + '\n'});
+  // A file's name need not be UTF-8.
+  constexpr int one_line = -1;
+  const auto on_bad_name = nlohmann::ordered_json::error_handler_t::replace;
+  files.push_back({"layers.json", json.dump(one_line, ' ', /*ensure_ascii=*/false, on_bad_name) + '\n'});
   return RECERR::ok;
 }
 

@@ -296,17 +296,21 @@ TEST_F(Command, WritesTheLayersOfEachPageIntoItsOwnFolder) {
               UnorderedElementsAre("background.png", "selector.png", "foreground.png", "layers.json"));
   EXPECT_THAT(files_in("parts/note-2"), UnorderedElementsAre("background.png", "layers.json"));
 
-  // The selector is bilevel.
+  // The selector is bilevel, which is no failure.
   const Outcome bilevel = zelk("--layers parts parts/note-1/selector.png");
-  EXPECT_EQ(bilevel.status, 1);
+  EXPECT_EQ(bilevel.status, 0);
   EXPECT_EQ(bilevel.out, "The boats came home\n");
   EXPECT_THAT(bilevel.err, HasSubstr("no layers"));
 
   EXPECT_EQ(zelk("--layers parts --set Kernel.MRC.MultiSelectorLayer=1 note.tif ./note.tif").status, 0);
-  for (const char* folder : {"parts/note-1", "parts/note-1.2"}) {
+  const auto listing_in = [&](const std::string& folder) {
+    return nlohmann::json::parse(read(folder + "/layers.json"));
+  };
+  for (const auto& [folder, file] : {std::pair("parts/note-1", "note.tif"), {"parts/note-1.2", "./note.tif"}}) {
     EXPECT_THAT(files_in(folder), UnorderedElementsAre("background.png", "layer-1-mask.png", "layers.json"));
+    EXPECT_EQ(listing_in(folder)["file"], file);
   }
-  const auto ink = nlohmann::json::parse(read("parts/note-1/layers.json"))["layers"][1];
+  const auto ink = listing_in("parts/note-1")["layers"][1];
   EXPECT_EQ(ink["mask"], "layer-1-mask.png");
   EXPECT_THAT(ink["colour"].get<std::string>(), ::testing::MatchesRegex("#([0-3].){3}"));
 
