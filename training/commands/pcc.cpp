@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "training/commands/command.h"
+#include "training/corpus/alphabet.h"
 #include "training/corpus/saving.h"
 #include "training/pcc/trainer.h"
 

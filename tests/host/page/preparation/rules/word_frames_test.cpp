@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "tests/support/rendered_text.h"
 
