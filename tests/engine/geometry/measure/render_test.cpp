@@ -3,8 +3,13 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <filesystem>
 
+#include "engine/geometry/measure/plot.h"
 #include "engine/geometry/measure/run_iterators.h"
+#include "engine/geometry/outline/vertex_polygon.h"
+#include "host/page/preparation/image_file.h"
+#include "host/services/settings.h"
 #include "tests/support/outlines.h"
 
 namespace zelk::test {
@@ -57,6 +62,27 @@ TEST(Render, WhatLiesOutsideTheImageIsClipped) {
   put_contour_tree(*ring, {43, 41}, contours);
   fill_contour_image(contours);
   EXPECT_THAT(rows_from_pixels(contours), ElementsAre(".#."));
+}
+
+TEST(Plot, DrawsOutlinesAndPolygonsFromCornerToCorner) {
+  const std::string folder = testing::TempDir() + "zelk_plot_test";
+  ASSERT_EQ(set_value("Kernel.DebugFolder", folder), SetResult::done);
+  const auto chain = rectangle_outline({100, 100, 300, 200});
+  chain->children.push_back(rectangle_outline({150, 120, 250, 180}));
+  POLY_VECT polygon;
+  polygon.setup({400, 100}, std::vector<I2COORD>{{0, 100}, {200, 0}, {0, -100}, {-200, 0}});
+
+  const auto window = MANWIN::create_window("plot", tagRECT{0, 0, 1000, 800});
+  plot_rainbow_polygon(*chain, *window, MW_COLOR::red);
+  plot_full_polygon(polygon, *window, MW_COLOR::blue);
+  const CImage picture = ImageFile(window->update()).read_page(0);
+  std::filesystem::remove_all(folder);
+  const auto colour_at = [&](int x, int y) { return picture.GetPixel(x, y); };
+  const auto ground = colour_at(200, 150);
+  EXPECT_EQ(colour_at(350, 150), ground);
+  EXPECT_EQ(colour_at(200, 100), (RGB8{0xE0, 0, 0}.packed()));
+  EXPECT_EQ(colour_at(200, 120), (RGB8{0, 0xB0, 0xC0}.packed()));  // one level down
+  EXPECT_EQ(colour_at(500, 200), (RGB8{0, 0x30, 0xFF}.packed()));
 }
 
 }  // namespace

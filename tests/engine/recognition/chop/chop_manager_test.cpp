@@ -48,14 +48,6 @@ bool spells(std::u16string_view text, const CLUMP& from) {
   });
 }
 
-// Erases a column of the first letter, at that share of its width.
-RenderedPage broken_at(RenderedPage page, double share) {
-  const auto box = page.glyphs[0].box;
-  const int x = box.left + static_cast<int>(share * (box.right - box.left));
-  for (int y = box.top; y < box.bottom; ++y) page.ink.at(x, y) = 0;
-  return page;
-}
-
 TEST_F(Segmentation, ChoppingReadsTouchingLettersAndKeepsTheWholeAsACandidate) {
   for (const std::u16string_view pair : {u"oo", u"th", u"as"}) {
     PrintedLine line(touching_pair(pair, serif));

@@ -48,4 +48,12 @@ inline RenderedPage touching_pair(std::u16string_view pair, const char* font) {
   }
 }
 
+// Erases a column of the first letter, at that share of its width.
+inline RenderedPage broken_at(RenderedPage page, double share) {
+  const auto box = page.glyphs[0].box;
+  const int x = box.left + static_cast<int>(share * (box.right - box.left));
+  for (int y = box.top; y < box.bottom; ++y) page.ink.at(x, y) = 0;
+  return page;
+}
+
 }  // namespace zelk::test

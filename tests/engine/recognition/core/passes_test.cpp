@@ -15,6 +15,7 @@
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
 #include "engine/recognition/core/passes/recurring_words.h"
+#include "engine/recognition/core/passes/reject_marks.h"
 #include "engine/recognition/core/passes/rings/faded_zeros.h"
 #include "engine/recognition/core/passes/signs/currency_signs.h"
 #include "engine/recognition/core/passes/signs/ordinal_signs.h"
@@ -74,6 +75,29 @@ TEST(WordPath, ADictionaryWordSwallowsADoubtfulSpace) {
   whole.source = WordSource::SYS_DICT;
   top_choice_search(line.region());
   EXPECT_THAT(path_of(line), ElementsAre(u"today"));
+}
+
+TEST(RejectMarks, StandOnLettersThatNothingElseConfirms) {
+  Lattice line(u"abc");
+  choose_first_choices(line);
+  const auto confirm = [&](int letter, char16_t ch, CLASSIFIER_NAME classifier) {
+    insert_choice_into_poset(std::make_unique<CLASS_CH>(ch, classifier, 3), line.group(letter).choices);
+  };
+  confirm(0, u'a', CLASSIFIER_NAME::AMM);
+  confirm(1, u'b', CLASSIFIER_NAME::CSEL);
+  confirm(2, u'e', CLASSIFIER_NAME::AMM);
+  const auto rejected = [&](REJECT_MODE mode) {
+    mark_rejects(line.regions(), mode);
+    std::u16string letters;
+    for (const GRPNCH& pair : line.region().para().begin()->reading->pairs()) {
+      if (pair.choice->flag(CLASS_CH_FLAGS::rejected)) letters += pair.choice->get_str();
+    }
+    return letters;
+  };
+  EXPECT_EQ(rejected(REJECT_MODE::unsettled_words), u"abc");
+  EXPECT_EQ(rejected(REJECT_MODE::unconfirmed), u"c");
+  EXPECT_EQ(rejected(REJECT_MODE::not_adaptive), u"bc");
+  EXPECT_EQ(rejected(REJECT_MODE::none), u"");
 }
 
 TEST(Capitals, StandHigherThanSmallLetters) {

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "engine/model/clump/lattice_choices.h"
+#include "engine/recognition/core/word_search/query_tree.h"
 #include "engine/recognition/core/word_search/string_match.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "tests/engine/recognition/core/lattice.h"
@@ -168,6 +169,21 @@ TEST_F(WordSearch, NamesAreNotMadeOthersByTouchingLetters) {
     ambig_best_path(word.give_reading(word.word(0)));
     EXPECT_TRUE(search(word).empty());
   }
+}
+
+TEST(QueryTree, OffersEachStringThatTheListLacksOnce) {
+  CLASS_CH_LIST choices;
+  choices.emplace_back(CLASSIFIER_NAME::CSEL, 3, u"rn");
+  for (const std::u16string_view text : {u"rn", u"in", u"", u"in"}) {
+    CLASS_CH_IT at = choices.begin();
+    QueryTree tree(text);
+    tree.Traverse(at);
+    tree.Traverse(at);  // used up
+  }
+  std::vector<std::u16string> texts;
+  for (const CLASS_CH& choice : choices) texts.emplace_back(choice.get_str());
+  EXPECT_THAT(texts, ElementsAre(u"rn", u"in"));
+  EXPECT_EQ(choices.back()->classifier, CLASSIFIER_NAME::WILDCARD);
 }
 
 TEST(StringMatch, GradesAPathByItsWorstStep) {

@@ -13,6 +13,7 @@
 #include "engine/recognition/langpack/choices/choice_zones.h"
 #include "engine/recognition/langpack/chop_valuer.h"
 #include "engine/recognition/langpack/feature_keys.h"
+#include "engine/recognition/langpack/words/amm_word_values.h"
 #include "engine/recognition/langpack/words/apostrophes.h"
 #include "engine/recognition/langpack/words/initial_i.h"
 #include "engine/recognition/langpack/words/touching_letters.h"
@@ -235,6 +236,26 @@ TEST_F(LanguagePack, DictionaryWordWinsUnlessFarBehind) {
     model.order_word_poset(word.hypotheses);
     EXPECT_EQ(word.hypotheses.front()->string(), winner);
   }
+}
+
+TEST(AmmWordValues, CompareOnlyWhereTheReadingsDiffer) {
+  test::Lattice line(u"come");
+  WORDGRP& word = line.word(0);
+  const auto rate = [&](int letter, char16_t ch, int rating) {
+    line.group(letter).choices.emplace_back(AMM, rating, ch)->amm_rating = static_cast<std::int16_t>(rating);
+    line.group(letter).weight = 10;
+  };
+  WORD_CH& come = line.give_reading(word);
+  std::vector<GRPNCH> pairs(come.pairs().begin(), come.pairs().end());
+  pairs[0].choice = test::offer(line.group(0), u'e', -2000);
+  WORD_CH& eome = *word.hypotheses.emplace_back();
+  eome.setup(pairs);
+  rate(0, u'c', 20);
+  rate(0, u'e', 10);
+  rate(1, u'o', 90);
+  value_word_poset_amm(word.hypotheses);
+  EXPECT_EQ(eome.word_lp, 1);
+  EXPECT_EQ(come.word_lp, -1);
 }
 
 // The trees put all misfits in one class.

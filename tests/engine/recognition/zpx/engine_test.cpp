@@ -91,6 +91,26 @@ TEST_F(ZpxEngine, ALanguageKeepsOnlyTheLettersOfItsList) {
   EXPECT_TRUE(zpx_is_recognisable('7'));
 }
 
+// Its script has no such letters, but codes that it does not use.
+TEST_F(ZpxEngine, VietnameseAddsItsLettersToTheWesternOnes) {
+  for (const bool is_enabled : {true, false}) {
+    zpx_environment.vietnamese = is_enabled;
+    zpx_clear_languages();
+    zpx_set_state_flags(ZpxStateFlag::charsets_loaded, false);
+    ASSERT_EQ(load_charsets("t=S n= \"few\" 0, 31, 0,\n61,\n15,\n\" \"\""), 0);
+    ASSERT_GT(load_script(script_file()), 0);
+    ASSERT_EQ(zpx_make_language_set(std::array{31}), 31);
+    zpx_derive_language_tables(true);
+    const auto& records = zpx_shapes.active->records;
+    ASSERT_EQ(records[21].has_value(), is_enabled);
+    const ZpxAccentRow* horned = zpx_shapes.accent_row(21);
+    ASSERT_EQ(horned != nullptr, is_enabled);
+    if (!is_enabled) continue;
+    EXPECT_EQ(records[21]->unicode, u'ư');
+    EXPECT_EQ((*horned)[zpx_accent::acute], 20);
+  }
+}
+
 TEST_F(ZpxEngine, ALanguageFileMayBringItsOwnShapes) {
   ZpxWriter file;
   for (const int field : {0, 125, 83, 0, 1252, 5, int{'s'}}) file.be32(field);
