@@ -197,8 +197,8 @@ bool has_stems_beside(const CImage& page, const RuleTrack& rule, double slope, d
   return std::max(above, below) > max_stems * rule.length();
 }
 
-// A column of the numeral "I" stands in line as well. But each of them keeps clear of the level rules round its cell,
-// while an upright rule goes on beside many of them. If only a dot here and there is left of it, none may lie there. It
+// A column of the numeral "I" stands in line as well. But there is white between each of them and the level rules round
+// its cell, while an upright rule goes on beside many of them. If only a dot here and there is left of it, none may lie there. It
 // then stays on the page, which harms less than a wiped column would.
 bool stands_in_cells(const CImage& page, const RuleTrack& upright, const std::vector<RuleTrack>& level, double slope,
                      double text_height) {
@@ -210,10 +210,15 @@ bool stands_in_cells(const CImage& page, const RuleTrack& upright, const std::ve
     const int y = static_cast<int>(std::lround(rule.offset + slope * upright.offset));
     if (y <= upright.start || y >= upright.end) continue;
     const int x = static_cast<int>(std::lround(upright.offset - slope * y));
-    const tagRECT above{x - 2, y - reach, x + 3, y - half_rule};
-    const tagRECT below{x - 2, y + half_rule, x + 3, y + reach};
+    const auto goes_on = [&](int side) {
+      for (int step = half_rule; step < std::max(reach, half_rule + 1); ++step) {
+        const tagRECT row{x - 2, y + side * step, x + 3, y + side * step + 1};
+        if (ImageHistogram(page, &row)[1] == 0) return false;
+      }
+      return true;
+    };
     ++crossings;
-    touched += ImageHistogram(page, &above)[1] + ImageHistogram(page, &below)[1] > 0;
+    touched += goes_on(-1) || goes_on(1);
   }
   return 4 * touched < crossings;
 }
