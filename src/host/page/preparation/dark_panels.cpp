@@ -305,7 +305,8 @@ class PanelSearch {
       const tagRECT row{std::max(start, 0), y, std::min(end, dark_.width()), y + 1};
       return ImageHistogram(dark_, &row)[1] > 0;
     };
-    return far < dark_.height() && !is_inked(near, bar.left + thickest_side, bar.right - thickest_side) &&
+    return bar.width() > 2 * thickest_side && far < dark_.height() &&
+           !is_inked(near, bar.left + thickest_side, bar.right - thickest_side) &&
            std::ranges::all_of(std::array{near, far}, [&](int y) {
              return is_inked(y, bar.left - soft_edge, bar.left + thickest_side) &&
                     is_inked(y, bar.right - thickest_side, bar.right + soft_edge);
@@ -328,13 +329,15 @@ class PanelSearch {
       std::fill(first + run.start, first + run.end, y + 1);
     });
     for (int i = 0; i < shapes_.size(); ++i) {
-      int x = shapes_[i].box.left;
-      for (const int foot : feet[i]) {
+      const int width = static_cast<int>(feet[i].size());
+      for (int column = 0; column < width; ++column) {
+        // The corners of a bar that slants are no part of its foot.
+        const int foot = feet[i][std::clamp(column, soft_edge, width - 1 - soft_edge)];
+        const int x = shapes_[i].box.left + column;
         const int end = std::min(foot + soft_edge, dark_.height());
         for (int y = std::max(foot - thickness, 0); y < end; ++y) {
           if (bit_at(dark_.row(y), x)) set_bit(tops.row(y), x);
         }
-        ++x;
       }
     }
     return tops;
