@@ -3,12 +3,10 @@
 #include "host/image/line_search.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdint>
 #include <iterator>
 #include <map>
-#include <span>
 #include <utility>
 
 #include "host/base/band_index.h"
@@ -321,28 +319,6 @@ bool ends_on_crossing_rules(const RECLINE& line, const std::vector<RECLINE>& rul
   return is_on_rule(line.start) && is_on_rule(line.end);
 }
 
-// The frame of a notice has no top once the dark bar of its heading is lightened. Thick sides would then be read as
-// "I", but they are alike, and join both ends of the rule below. Letters stand clear of an underline.
-bool is_side_of_open_frame(const Candidate& side, std::span<const Candidate> strokes, const std::vector<RECLINE>& rules,
-                           const BandIndex& rows) {
-  return rows.any_near(side.line.start.y, side.line.end.y, [&](int place) {
-    const RECLINE& rule = rules[place];
-    const auto reaches = [&](const Candidate& stroke, tagPOINT corner) {
-      return stroke.line.direction != rule.direction &&
-             std::ranges::any_of(std::array{stroke.line.start, stroke.line.end}, [&](tagPOINT end) {
-               return std::abs(end.x - corner.x) <= rule.width && std::abs(end.y - corner.y) <= rule.width;
-             });
-    };
-    const auto has_like_side_at = [&](tagPOINT corner) {
-      return std::ranges::any_of(strokes, [&](const Candidate& stroke) {
-        return std::abs(stroke.inches - side.inches) <= meeting_distance && reaches(stroke, corner);
-      });
-    };
-    return (reaches(side, rule.start) && has_like_side_at(rule.end)) ||
-           (reaches(side, rule.end) && has_like_side_at(rule.start));
-  });
-}
-
 }  // namespace
 
 std::vector<RECLINE> ImgSearchLine(const CImage& image, const tagRECT* area, LineDirection direction,
@@ -385,8 +361,7 @@ std::vector<RECLINE> find_ruling_lines(const CImage& page, const tagRECT* area) 
   }
   for (const Candidate& candidate : candidates) {
     if (stands_alone(candidate) ||
-        (candidate.meets(rule_between_rules) && (ends_on_crossing_rules(candidate.line, certain, rows, distance) ||
-                                                 is_side_of_open_frame(candidate, candidates, certain, rows)))) {
+        (candidate.meets(rule_between_rules) && ends_on_crossing_rules(candidate.line, certain, rows, distance))) {
       rules.push_back(candidate.line);
     }
   }

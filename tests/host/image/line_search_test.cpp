@@ -69,16 +69,6 @@ TEST(LineSearch, AShortStrokeIsARuleOnlyBetweenRules) {
   expect_rule(strokes[0], {501, 200}, {501, 263}, 3);
 }
 
-// As of a notice whose heading stood on a dark bar. Letters stand clear of the line under them.
-TEST(LineSearch, TheSidesOfAFrameWithoutATopAreRules) {
-  for (const auto& [foot, rules] : {std::pair(212, 3u), std::pair(185, 1u)}) {
-    CImage page({800, 300}, {}, 1);
-    paint_box(page, {20, 200, 780, 212});
-    for (const int left : {20, 768}) paint_box(page, {left, foot - 130, left + 12, foot});
-    EXPECT_EQ(find_ruling_lines(page).size(), rules);
-  }
-}
-
 TEST(LineRemoval, FreesStruckLettersWithTheirStemsWhole) {
   CImage word({110, 50}, {}, 1);
   const int letters = test::draw_mock_text(word, {5, 0, 95, 50});

@@ -69,7 +69,12 @@ bool is_provisional(const CPage& page, const CZone& zone) {
 
 POLY_REGN* plant_ocr_zone(CZone& zone, ZONETYPE type, const tagRECT& image, POLY_BASE_LIST& tree) {
   POLY_REGN* region = image.contains(zone.bounds()) ? plant_zone(zone, type, zone.user_zone, tree) : nullptr;
-  if (region) zone.region = region;
+  if (!region) return nullptr;
+  zone.region = region;
+  // What was found may still grow, but not a table that the user drew.
+  if ((zone.type == text || zone.type == table || type == graphic) && !holds_machine_code(zone)) {
+    region->set_region_flag(REGN_FLAGS::from_zone, zone.type == table && zone.flags.has(ZoneFlag::from_user));
+  }
   return region;
 }
 
@@ -82,9 +87,7 @@ void set_ocr_zones_aside(CPage& page, const tagRECT& image, POLY_BASE_LIST& tree
 void add_ocr_zone(CZone& zone, const tagRECT& image, POLY_BASE_LIST& tree) {
   const bool foreign = zone.module == RECOGNITIONMODULE::asian || zone.module == RECOGNITIONMODULE::arabic;
   const bool unread = holds_machine_code(zone) || (zone.type == table && foreign);
-  POLY_REGN* region = plant_ocr_zone(zone, unread ? ignore : zone.type, image, tree);
-  if (!region || zone.type == form || holds_machine_code(zone)) return;
-  region->set_region_flag(REGN_FLAGS::from_zone, zone.type == table && zone.flags.has(ZoneFlag::from_user));
+  plant_ocr_zone(zone, unread ? ignore : zone.type, image, tree);
 }
 
 void add_ocr_zones(CPage& page, const tagRECT& image, POLY_BASE_LIST& tree) {

@@ -157,11 +157,13 @@ class PanelSearch {
   bool found() const { return std::ranges::any_of(panels_, &Panel::chosen); }
 
   void redraw_bilevel(CImage& image) const {
+    const Components tops(tops_of_frames());  // before the image changes
     for_each_panel_run([&](int, int y, const PixelRun& run) {
       const tagRECT span{run.start, y, run.end, y + 1};
       image.InvertRect(&span);
     });
     for_each_edge_run([&](int y, const PixelRun& run) { fill_bits(image.row(y), run.start, run.end, false); });
+    tops.for_each_run([&](int, int y, const PixelRun& run) { fill_bits(image.row(y), run.start, run.end, true); });
   }
 
   // At a fixed limit, the soft edges of white letters on a mid-tone count as light, and their counters close. So each
@@ -246,6 +248,9 @@ class PanelSearch {
         *pixel = levels[*pixel];
     });
     for_each_edge_run([&](int y, const PixelRun& run) { std::fill_n(grey.row(y) + run.start, run.length(), white); });
+    Components(tops_of_frames()).for_each_run([&](int, int y, const PixelRun& run) {
+      std::fill_n(grey.row(y) + run.start, run.length(), 0);
+    });
   }
 
  private:
@@ -289,6 +294,53 @@ class PanelSearch {
     }
     XorImgs(rim, inner);
     Components(rim).for_each_run([&](int, int y, const PixelRun& run) { visit(y, run); });
+  }
+
+  // A table has rules between its sides as well, and needs no other top.
+  bool is_bar_of_frame(const tagRECT& bar) const {
+    const int thickest_side = std::max(text_height_ / 2, 5);
+    const int near = bar.bottom + soft_edge;
+    const int far = near + text_height_;
+    const auto is_inked = [&](int y, int start, int end) {
+      const tagRECT row{std::max(start, 0), y, std::min(end, dark_.width()), y + 1};
+      return ImageHistogram(dark_, &row)[1] > 0;
+    };
+    return bar.width() > 2 * thickest_side && far < dark_.height() &&
+           !is_inked(near, bar.left + thickest_side, bar.right - thickest_side) &&
+           std::ranges::all_of(std::array{near, far}, [&](int y) {
+             return is_inked(y, bar.left - soft_edge, bar.left + thickest_side) &&
+                    is_inked(y, bar.right - thickest_side, bar.right + soft_edge);
+           });
+  }
+
+  // Under the dark bar of its heading, the frame of a notice or form has no other top. Left open, its sides would be
+  // read as "I". So such a bar keeps its lower edge.
+  CImage tops_of_frames() const {
+    constexpr int thickness = 2;
+    CImage tops(dark_.size(), dark_.resolution(), 1);
+    std::vector<std::vector<int>> feet(panels_.size());  // of each column of such a bar
+    for (int i = 0; i < shapes_.size(); ++i) {
+      const tagRECT& bar = shapes_[i].box;
+      if (panels_[i].chosen && is_bar_of_frame(bar)) feet[i].resize(bar.width());
+    }
+    for_each_panel_run([&](int number, int y, const PixelRun& run) {
+      if (feet[number].empty()) return;
+      const auto first = feet[number].begin() - shapes_[number].box.left;
+      std::fill(first + run.start, first + run.end, y + 1);
+    });
+    for (int i = 0; i < shapes_.size(); ++i) {
+      const int width = static_cast<int>(feet[i].size());
+      for (int column = 0; column < width; ++column) {
+        // The corners of a bar that slants are no part of its foot.
+        const int foot = feet[i][std::clamp(column, soft_edge, width - 1 - soft_edge)];
+        const int x = shapes_[i].box.left + column;
+        const int end = std::min(foot + soft_edge, dark_.height());
+        for (int y = std::max(foot - thickness, 0); y < end; ++y) {
+          if (bit_at(dark_.row(y), x)) set_bit(tops.row(y), x);
+        }
+      }
+    }
+    return tops;
   }
 
   const CImage& dark_;

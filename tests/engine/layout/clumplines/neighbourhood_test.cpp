@@ -110,7 +110,7 @@ TEST(DottedLines, TellsLinesFromLookAlikes) {
   } cases[] = {
       {"dashed rule", {100, 100, 118, 103}, {26, 0}, 12, u'-', POLY_SHAPE::horizontal_line},
       {"dashed column", {100, 100, 103, 118}, {0, 26}, 12, u'|', POLY_SHAPE::vertical_line},
-      {"column with long gaps", {100, 100, 103, 124}, {0, 50}, 12, u'|', POLY_SHAPE::vertical_line},
+      {"letters between the rules of a table", {100, 100, 103, 124}, {0, 50}, 12, u'l', std::nullopt},
       {"column of ones", {100, 100, 103, 118}, {0, 26}, 12, u'1', std::nullopt},
       {"ellipsis", {100, 100, 105, 105}, {12, 0}, 3, u'.', std::nullopt},
       {"slanting dots", {100, 100, 106, 106}, {14, 1}, 20, u'.', std::nullopt},
@@ -134,9 +134,9 @@ TEST(DottedLines, TellsLinesFromLookAlikes) {
 }
 
 TEST(DottedLines, AColumnOfStrokesIsALineUnlessItKeepsStepWithTheTextBesideIt) {
-  for (const auto& [pitch_of_text, lines] : {std::pair(40, 0), std::pair(31, 1)}) {
+  for (const auto& [pitch_of_text, strokes, lines] : {std::tuple(40, 300, 0), {40, 1600, 0}, {31, 300, 1}}) {
     std::vector<I2BOX> inked;
-    repeat_box(inked, {300, 100, 304, 124}, {0, 40}, 12);
+    repeat_box(inked, {strokes, 100, strokes + 4, 124}, {0, 40}, 12);
     for (const int left : {100, 120, 140, 400, 420}) {
       repeat_box(inked, {left, 102, left + 14, 124}, {0, pitch_of_text}, 480 / pitch_of_text);
     }

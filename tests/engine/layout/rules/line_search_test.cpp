@@ -211,7 +211,7 @@ TEST(LineSearch, TakesStoutBarForUnderlineOnlyBelowPdfLetter) {
     sheet.host_page.pdf().letters = std::make_shared<CLetterCont>();
     sheet.host_page.pdf().letters->Attach({letter});
     sheet.ink({200, 300, 330, 312});
-    sheet.search();
+    sheet.search(LineMode::spare_short_dashes);
     EXPECT_EQ(sheet.kinds()[horizontal_line], lines);
     EXPECT_TRUE(sheet.renders_as_drawn());
   }

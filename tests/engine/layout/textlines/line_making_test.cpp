@@ -183,16 +183,22 @@ TEST(BrokenLines, TheMacronsOfALineAreNoBrokenRule) {
   EXPECT_EQ(region.clumps.size(), clump_count);
 }
 
-TEST(BrokenLines, AColumnOfBarsIsNoBrokenRule) {
-  for (const bool bars : {true, false}) {
+TEST(BrokenLines, AColumnOfBarsOrOfTheLetterIIsNoBrokenRule) {
+  struct Case {
+    int other_height;
+    bool dots;
+    int kept;
+  };
+  for (const auto& [other_height, dots, kept] : {Case{36, false, 12}, {36, true, 24}, {46, false, 0}}) {
     TextBlock block(paragraphs(0));
     const int clump_count = block.region.clumps.size();
     for (int i = 0; i < 12; ++i) {
       const int top = 100 + 50 * i;
-      block.region.clumps.push_back(box_clump({1900, top, 1903, top + (bars || i % 2 == 0 ? 36 : 46)}));
+      block.region.clumps.push_back(box_clump({1900, top, 1903, top + (i % 2 == 0 ? 36 : other_height)}));
+      if (dots) block.region.clumps.push_back(box_clump({1900, top - 8, 1903, top - 5}));
     }
     find_broken_lines(block.regions, 300);
-    EXPECT_EQ(block.region.clumps.size(), clump_count + (bars ? 12 : 0));
+    EXPECT_EQ(block.region.clumps.size(), clump_count + kept);
   }
 }
 

@@ -77,6 +77,21 @@ TEST_F(Zones, StandingZonesBecomeRegions) {
   EXPECT_EQ(page.OCRZone(1).region->box, I2BOX(300, 10, 400, 500));
 }
 
+TEST_F(Zones, OfThoseSetAsideOnlyATableOfTheUserKeepsItsBounds) {
+  CZone drawn(table, {10, 10, 200, 100});
+  drawn.flags.set(ZoneFlag::from_user);
+  for (const CZone& zone : {drawn, CZone(table, {10, 200, 200, 300}), CZone(text, {10, 400, 200, 500})}) {
+    page.InsertOCRZone(-1, zone);
+  }
+  add_user_and_grid_zones(page, tree, nullptr, automatic_page, true, nullptr);
+  std::vector<bool> fixed;
+  for (const CZone& zone : page.ocr_zones()) {
+    EXPECT_TRUE(zone.region->as<POLY_REGN>()->region_flag(REGN_FLAGS::set_aside));
+    fixed.push_back(zone.region->as<POLY_REGN>()->region_flag(REGN_FLAGS::from_zone));
+  }
+  EXPECT_EQ(std::ranges::count(fixed, true), 1);
+}
+
 TEST_F(Zones, RegionsBecomeZonesInTheirOrder) {
   POLY_REGN& master = plant();
   POLY_REGN& left = add_region(master, REGN_TYPE::TEXT, {10, 10, 900, 900});

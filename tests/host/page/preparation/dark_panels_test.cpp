@@ -48,6 +48,17 @@ TEST(DarkPanels, LabelsUnderLargerIconsBecomeInk) {
   EXPECT_EQ(Components(page).size(), 6 * 5);
 }
 
+// The sides of an open frame would be read as "I".
+TEST(DarkPanels, TheBarOverANoticeLeavesItsFrameClosed) {
+  CImage page({600, 300}, {}, 1);
+  paint(page, {50, 50, 550, 250}, 1);
+  paint(page, {54, 80, 546, 246}, 0);
+  for (int i = 0; i < 6; ++i) draw_h(page, 70 + 12 * i, 59);
+  lighten_dark_panels(page, letter_height);
+  EXPECT_EQ(Components(page).size(), 1 + 6);
+  EXPECT_EQ(Components(page, false).size(), 2);
+}
+
 // As beside the unread messages of a menu.
 TEST(DarkPanels, TwoFiguresOnADiscBecomeInk) {
   constexpr int diameter = 26;

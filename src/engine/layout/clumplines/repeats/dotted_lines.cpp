@@ -37,6 +37,7 @@ constexpr int max_speck_thickness = 5;
 constexpr int min_dash_aspect = 3;
 constexpr double max_members_per_run_member = 1.5;
 constexpr double min_share_in_step = 0.75;
+constexpr double min_gap_between_lines = 0.5;  // in heights of the capitals
 
 int count_marked(const RepeatChain& chain, Flags<CLUMP_FLAGS> marks) {
   return static_cast<int>(std::ranges::count_if(chain.members, [&](const CLUMP* clump) { return clump->flag(marks); }));
@@ -83,11 +84,15 @@ bool is_column_of_characters(const RepeatChain& chain) {
   return std::ssize(chain.members) < 2 * strokes;
 }
 
+bool has_gaps_between_lines(const RepeatChain& chain) {
+  const int span = chain.members.back()->box.bottom - chain.members.front()->box.top;
+  const double gap = (span - chain.piece_count * chain.piece_length) / (chain.piece_count - 1);
+  return gap > min_gap_between_lines * chain.piece_length;
+}
+
 // The widths of the clumps beside a column that reach across that height.
 int ink_beside(EDGES_GRID& grid, const CLUMP& mark, int y) {
-  const int reach = 3 * grid.dpi;
-  const CellRange cells{grid.column_of(mark.box.left - reach), grid.column_of(mark.box.right + reach),
-                        grid.row_of(y - grid.dpi / 4), grid.row_of(y + grid.dpi / 4)};
+  const CellRange cells{0, grid.cols - 1, grid.row_of(y - grid.dpi / 4), grid.row_of(y + grid.dpi / 4)};
   int ink = 0;
   for (const CLUMP& clump : grid.clumps_in(cells)) {
     const bool beside = clump.box.right <= mark.box.left || mark.box.right <= clump.box.left;
@@ -97,17 +102,22 @@ int ink_beside(EDGES_GRID& grid, const CLUMP& mark, int y) {
 }
 
 // A list may hold an "l" or a bar in every line, which no reading tells from a dash. But each has its line of text
-// beside it, and white beside the gap to the next.
+// beside it, and white beside the gap to the next. A column between ruling lines is a block of its own with nothing
+// beside it. There only dashes that stand closer than lines of text make a rule.
 bool keeps_step_with_text(EDGES_GRID& grid, const RepeatChain& chain) {
   int in_step = 0;
   int ink_before = 0;
+  bool stands_alone = true;
   for (std::size_t i = 0; i + 1 < chain.members.size(); ++i) {
     const CLUMP& mark = *chain.members[i];
+    const int ink = ink_beside(grid, mark, mark.box.centre_y());
     const int ink_after = ink_beside(grid, mark, (mark.box.bottom + chain.members[i + 1]->box.top) / 2);
-    in_step += ink_beside(grid, mark, mark.box.centre_y()) > 2 * std::max(ink_before, ink_after);
+    in_step += ink > 2 * std::max(ink_before, ink_after);
+    stands_alone &= ink == 0 && ink_after == 0;
     ink_before = ink_after;
   }
-  return in_step > 0 && in_step >= min_share_in_step * (std::ssize(chain.members) - 1);
+  if (stands_alone) return has_gaps_between_lines(chain);
+  return in_step >= min_share_in_step * (std::ssize(chain.members) - 1);
 }
 
 std::unique_ptr<RULE_LINE> make_line(const RepeatChain& chain, CLMS::Line fit) {

@@ -43,10 +43,13 @@ bool is_character_sized(const POLY_STEP& outline, int dpi) {
   return !outline.flag(POLY_FLAGS::rejoined) && height < dpi / 5 && width < dpi / 3;
 }
 
-bool is_ruled_out(const POLY_STEP& outline, const LineSearch& search) {
+bool is_settled(const POLY_STEP& outline) {
   return outline.flag(POLY_FLAGS::rule_piece) || outline.custom_flag(POLY_CUSTOM::not_a_line) ||
-         outline.custom_flag(POLY_CUSTOM::nil_sign) ||
-         (search.in_mode(LineMode::spare_characters) && is_character_sized(outline, search.dpi())) ||
+         outline.custom_flag(POLY_CUSTOM::nil_sign);
+}
+
+bool is_spared(const POLY_STEP& outline, const LineSearch& search) {
+  return (search.in_mode(LineMode::spare_characters) && is_character_sized(outline, search.dpi())) ||
          (search.in_mode(LineMode::spare_short_dashes) && is_short_dash_outline(outline, search.dpi())) ||
          !passes_area_sign_filter(outline, search.modes);
 }
@@ -93,9 +96,9 @@ Verdict judge_leaf_by_shape(const POLY_STEP& outline, const LineSearch& search) 
 
 Verdict judge_leaf(const POLY_STEP& outline, const POLY_BASE_LIST& neighbours, const LineSearch& search) {
   const Verdict verdict = judge_leaf_by_shape(outline, search);
-  if (verdict == Verdict::skip || outline.flag(POLY_FLAGS::pattern)) return Verdict::skip;
-  if (is_ruled_out(outline, search) || is_sign_between_letters(outline, neighbours)) return Verdict::skip;
-  return verdict;
+  if (verdict == Verdict::skip || outline.flag(POLY_FLAGS::pattern) || is_settled(outline)) return Verdict::skip;
+  if (verdict != Verdict::cut_pdf_underline && is_spared(outline, search)) return Verdict::skip;
+  return is_sign_between_letters(outline, neighbours) ? Verdict::skip : verdict;
 }
 
 bool may_hold_lines(const POLY_STEP& outline, const LineSearch& search) {
@@ -149,7 +152,7 @@ bool is_drawing(POLY_STEP& outline, const LineSearch& search) {
 Verdict judge_outline_with_holes(POLY_STEP& outline, const LineSearch& search) {
   if (outline.flag(POLY_FLAGS::pattern) ||
       (pparse_envelopenoise_detection && is_inv_envelope_noise_box_parent_graphics_outline(outline, search.dpi())) ||
-      !may_hold_lines(outline, search) || is_ruled_out(outline, search)) {
+      !may_hold_lines(outline, search) || is_settled(outline) || is_spared(outline, search)) {
     return Verdict::look_inside;
   }
   return is_drawing(outline, search) ? Verdict::skip : Verdict::cut;

@@ -5,8 +5,9 @@
 
 namespace zelk {
 
-// Deletes those too short for the line search, which would be read as I or a stroke at the start of the line. A letter
-// stands on the baseline; a bar reaches beyond its line on both sides.
+// Deletes them. The line search takes only those that are long and thin for rules, and misses thick ones of up to ten
+// lines. They would be read as I or a stroke at the start of a line. A letter stands on the baseline; a bar reaches
+// beyond its line on both sides.
 void drop_margin_bars(POLY_BASE_LIST& outlines, int dpi);
 
 }  // namespace zelk

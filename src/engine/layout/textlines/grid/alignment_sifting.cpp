@@ -100,10 +100,12 @@ Strip strip_between(const BRK_LINE& left, const BRK_LINE& right) {
 }
 
 // A list may hold an "l" or a bar in every line. They are of one height, with the white between two lines of text under
-// each. The pieces of a broken rule differ, or hardly part.
+// each. The pieces of a broken rule differ, or hardly part. The dots of "i" and "!" have no say.
 bool are_characters(std::vector<I2BOX> pieces) {
   constexpr double tolerance = 1.15;
   constexpr int heights_per_gap = 8;
+  const auto dots = std::ranges::partition(pieces, [](const I2BOX& box) { return box.height() >= 2 * box.width(); });
+  if (dots.begin() != pieces.begin()) pieces.erase(dots.begin(), pieces.end());
   std::ranges::sort(pieces, {}, &I2BOX::top);
   const auto [lowest, highest] = std::ranges::minmax(pieces | std::views::transform(&I2BOX::height));
   const auto hardly_part = [&](const I2BOX& upper, const I2BOX& lower) {

@@ -101,7 +101,7 @@ bool has_slivers(const TEXT_LINE& line, int max_width) {
 }
 
 bool is_nil_sign(const CLUMP& clump) { return clump.flag(CLUMP_FLAGS::nil_sign); }
-bool is_digit(const CLUMP& clump) { return clump.first_choice() && ChrUIsDigit(clump.first_char()); }
+bool is_letter_or_digit(const CLUMP& clump) { return clump.first_choice() && ChrUIsAlNum(clump.first_char()); }
 
 template <class Predicate>
 bool holds_only(const POLY_REGN& region, Predicate is_wanted) {
@@ -208,12 +208,12 @@ class ContentBox {
   }
 
   // The line numbers of a poem, or the few entries of a table's last column, are too short to count as text. Dirt
-  // neither reads as digits nor keeps to the rows, and scraps of the facing page lie closer to the edge. That a dash
-  // stands in a row is known.
-  void add_numbers_beside_rows(const POLY_BASE_ILIST& text) {
-    const auto is_figure = [](const CLUMP& clump) { return is_digit(clump) || is_nil_sign(clump); };
+  // neither reads as letters or digits nor keeps to the rows, and scraps of the facing page lie closer to the edge. That
+  // a dash stands in a row is known.
+  void add_entries_beside_rows(const POLY_BASE_ILIST& text) {
+    const auto is_sound = [](const CLUMP& clump) { return is_letter_or_digit(clump) || is_nil_sign(clump); };
     add_if(text, [&](const POLY_REGN& region) {
-      return !box_.contains(region.box) && 2 * horizontal_margin(region.box) > dpi_ && holds_only(region, is_figure) &&
+      return !box_.contains(region.box) && 2 * horizontal_margin(region.box) > dpi_ && holds_only(region, is_sound) &&
              (holds_only(region, is_nil_sign) || is_column_of_characters(region, text));
     });
   }
@@ -330,7 +330,7 @@ void expand_page_content_box(int width, int height, int resolution, const POLY_B
   content.add_outlying_text(text_regions);
   content.add_illustrations(other_regions);
   content.add_remaining_text(text_regions, flags);
-  content.add_numbers_beside_rows(text_regions);
+  content.add_entries_beside_rows(text_regions);
   content.add_short_texts_apart(text_regions);
   box = content.box();
 }

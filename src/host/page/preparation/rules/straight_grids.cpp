@@ -29,7 +29,6 @@ constexpr double reach_of_crossing = 1.5;  // the ends of a broken rule are lost
 constexpr double min_part_of_grid = 8;     // that hangs together
 constexpr double window = 0.5;             // a rule has pieces in many of these along its course
 constexpr double rule_surroundings = 0.4;
-constexpr double closest_text = 0.25;
 constexpr double shortest_stem = 0.3;
 constexpr double tallest_row = 6;
 constexpr double speck_side = 0.11;  // a little less than a full stop
@@ -197,21 +196,20 @@ bool has_stems_beside(const CImage& page, const RuleTrack& rule, double slope, d
   return std::max(above, below) > max_stems * rule.length();
 }
 
-// A column of the numeral "I" stands in line as well. But each of them keeps clear of the level rules round its cell,
-// while an upright rule goes on beside many of them. If only a dot here and there is left of it, none may lie there. It
-// then stays on the page, which harms less than a wiped column would.
+// A column of the numeral "I" stands in line as well. But there is white between each of them and the level rules round
+// its cell, while an upright rule goes on beside many of them. If only a dot here and there is left of it, none may lie
+// there. It then stays on the page, which harms less than a wiped column would.
 bool stands_in_cells(const CImage& page, const RuleTrack& upright, const std::vector<RuleTrack>& level, double slope,
                      double text_height) {
   const int half_rule = static_cast<int>(std::lround(thickest_rule * text_height / 2)) + 1;
-  const int reach = static_cast<int>(std::lround(closest_text * text_height));
   int crossings = 0;
   int touched = 0;
   for (const RuleTrack& rule : level) {
     const int y = static_cast<int>(std::lround(rule.offset + slope * upright.offset));
     if (y <= upright.start || y >= upright.end) continue;
     const int x = static_cast<int>(std::lround(upright.offset - slope * y));
-    const tagRECT above{x - 2, y - reach, x + 3, y - half_rule};
-    const tagRECT below{x - 2, y + half_rule, x + 3, y + reach};
+    const tagRECT above{x - 2, y - half_rule, x + 3, y - half_rule + 1};
+    const tagRECT below{x - 2, y + half_rule, x + 3, y + half_rule + 1};
     ++crossings;
     touched += ImageHistogram(page, &above)[1] + ImageHistogram(page, &below)[1] > 0;
   }

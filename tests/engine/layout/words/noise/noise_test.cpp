@@ -87,6 +87,23 @@ TEST_F(NoisyPage, KeepsItsPageNumberAndPictureButNotItsPunchHoles) {
   EXPECT_TRUE(others.contains(&shadow));
 }
 
+// Its strokes are too few to count as text.
+TEST_F(NoisyPage, KeepsALastColumnOfLettersButNotOfDots) {
+  POLY_REGN& labels = add_text({300, 300, 1200, 500}, 9000);
+  for (const auto& [left, read_as] : {std::pair(1800, u'l'), std::pair(2100, u'.')}) {
+    POLY_REGN& column = add_region({left, 300, left + 4, 500}, REGN_TYPE::TEXT);
+    for (const int baseline : {350, 400, 450}) {
+      add_line(labels, letter_boxes(300, baseline, 5));
+      for (CLUMP& clump : add_line(column, {{left, baseline - 20, left + 4, baseline}}).clumps) {
+        clump.make_clumpgrp()->choices.emplace_back(CLASSIFIER_NAME::CSEL, 0, read_as);
+      }
+    }
+  }
+  POLY_BASE_LIST page_regions;
+  edge_noise_removal(2480, 3500, 300, page_regions, text, others, nullptr, {});
+  EXPECT_EQ(page_regions.front()->box.right, 1804);
+}
+
 TEST_F(NoisyPage, WithoutRegionsIsAllContent) {
   POLY_BASE_LIST page_regions;
   edge_noise_removal(2480, 3500, 300, page_regions, text, others, nullptr, {});

@@ -77,15 +77,17 @@ TEST(StraightGrids, KeepTheFeetOfBrokenLetters) {
   EXPECT_EQ(Components(page).size(), Components(feet).size());
 }
 
-// It stands in line, too, and most of the rules are gone.
+// It stands in line, too, and most of the rules are gone. In the second table the rows are as low as they can be.
 TEST(StraightGrids, KeepAColumnOfTheNumeralI) {
-  CImage page = empty_table(7, {1, 3});
-  for (int y = 125; y < 420; y += 80) {
-    const tagRECT numeral{160, y, 164, y + 28};
-    page.FillRect(&numeral, 1);
+  for (const auto& [top, height] : {std::pair(125, 28), std::pair(107, 68)}) {
+    CImage page = empty_table(7, {1, 3});
+    for (int y = top; y < 420; y += 80) {
+      const tagRECT numeral{160, y, 164, y + height};
+      page.FillRect(&numeral, 1);
+    }
+    EXPECT_EQ(mend_straight_grids(page, Components(page), text_height), true);
+    EXPECT_EQ(Components(page).size(), 4);
   }
-  EXPECT_EQ(mend_straight_grids(page, Components(page), text_height), true);
-  EXPECT_EQ(Components(page).size(), 4);
 }
 
 TEST(StraightGrids, AreLeftAloneWhereTheyAreWholeOrBent) {
