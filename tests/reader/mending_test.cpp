@@ -254,7 +254,11 @@ TEST(Mending, RaisesOnlySmallFiguresBehindATenOrALongNumber) {
     std::u16string_view number;
     int height;
     std::string_view expected;
-  } cases[] = {{u"10", 14, "10³\n"}, {u"10", 22, "103\n"}, {u"40", 14, "403\n"}, {u"8935", 14, "8935³\n"}};
+  } cases[] = {{u"10", 14, "10³\n"},
+               {u"10", 22, "103\n"},
+               {u"40", 14, "403\n"},
+               {u"8935", 14, "8935³\n"},
+               {u"1654,", 14, "1654,³\n"}};
   for (const auto& [number, height, expected] : cases) {
     CPage page;
     CLetterCont& letters = page.GetLetters();
@@ -265,6 +269,18 @@ TEST(Mending, RaisesOnlySmallFiguresBehindATenOrALongNumber) {
     raise_powers(letters);
     EXPECT_EQ(printed(page), expected);
   }
+}
+
+// The 7 hangs below the line on which the 1 and the 2 stand.
+TEST(Mending, RaisesNoOldStyleFigure) {
+  CPage page;
+  CLetterCont& letters = page.GetLetters();
+  for (int left = 0;
+       const auto& [figure, bottom] : {std::pair(u'3', 109), {u'1', 100}, {u'1', 100}, {u'7', 109}, {u'2', 100}})
+    letters.AddLetter(letter_at(figure, {left += 20, 79, left + 14, bottom}));
+  letters.AddLineEnd();
+  raise_powers(letters);
+  EXPECT_EQ(printed(page), "31172\n");
 }
 
 TEST(Mending, ReadsTheFigureOfAFootnote) {
