@@ -4,6 +4,8 @@
 #include <string_view>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
+#include "host/language/utf8.h"
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/faded_commas.h"
@@ -271,16 +273,17 @@ TEST(Mending, RaisesOnlySmallFiguresBehindATenOrALongNumber) {
   }
 }
 
-// The 7 hangs below the line on which the 1 and the 2 stand.
+// The 4 and the 7 hang below the line on which the 1 and the 2 stand.
 TEST(Mending, RaisesNoOldStyleFigure) {
-  CPage page;
-  CLetterCont& letters = page.GetLetters();
-  for (int left = 0;
-       const auto& [figure, bottom] : {std::pair(u'3', 109), {u'1', 100}, {u'1', 100}, {u'7', 109}, {u'2', 100}})
-    letters.AddLetter(letter_at(figure, {left += 20, 79, left + 14, bottom}));
-  letters.AddLineEnd();
-  raise_powers(letters);
-  EXPECT_EQ(printed(page), "31172\n");
+  for (const std::u16string_view number : {u"41172", u"74742"}) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (int left = 0; const char16_t figure : number)
+      letters.AddLetter(letter_at(figure, {left += 20, 79, left + 14, is_one_of(figure, u"47") ? 109 : 100}));
+    letters.AddLineEnd();
+    raise_powers(letters);
+    EXPECT_EQ(printed(page), to_utf8(number) + "\n");
+  }
 }
 
 TEST(Mending, ReadsTheFigureOfAFootnote) {

@@ -103,7 +103,7 @@ class Surroundings {
     const bool follows_icon = letters_[start].code == u'0' && !is_one_of(code_at(start + 1), u".,");  // read as a 0
     if (follows_icon || !stands_above_all(letters_.subspan(start, length))) return false;
     const bool is_ten = length == 2 && letters_[start].code == u'1' && letters_[base_].code == u'0';
-    if (length > longest_doubtful) return true;
+    if (length > longest_doubtful) return !may_be_old_style(letters_.subspan(start, length));
     return ChrUIsDigit(letters_[base_].code) &&
            (length == 1 || is_ten || power_.figures() == 2 || stands_in_formula(start));
   }
@@ -113,6 +113,13 @@ class Surroundings {
     return std::ranges::all_of(number, [&](const LETTER& figure) {
       return !ChrUIsDigit(figure.code) || ends_above_foot(letters_[power_.end - 1], figure);
     });
+  }
+
+  // In "45742", all figures but the last may hang. Then only one that begins above them is raised.
+  bool may_be_old_style(std::span<const LETTER> number) const {
+    const LETTER& mark = letters_[power_.end - 1];
+    return is_one_of(mark.code, u"012") && mark.top >= number.front().top - mark.height / 10 &&
+           std::ranges::none_of(number, [](const LETTER& figure) { return is_one_of(figure.code, u"01268"); });
   }
 
   // "x²" or "E = mc²", but no mark behind a word. In "5 m2" the unit cannot be mistaken.
