@@ -4,6 +4,8 @@
 #include <string_view>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
+#include "host/language/utf8.h"
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/faded_commas.h"
@@ -254,7 +256,11 @@ TEST(Mending, RaisesOnlySmallFiguresBehindATenOrALongNumber) {
     std::u16string_view number;
     int height;
     std::string_view expected;
-  } cases[] = {{u"10", 14, "10³\n"}, {u"10", 22, "103\n"}, {u"40", 14, "403\n"}, {u"8935", 14, "8935³\n"}};
+  } cases[] = {{u"10", 14, "10³\n"},
+               {u"10", 22, "103\n"},
+               {u"40", 14, "403\n"},
+               {u"8935", 14, "8935³\n"},
+               {u"1654,", 14, "1654,³\n"}};
   for (const auto& [number, height, expected] : cases) {
     CPage page;
     CLetterCont& letters = page.GetLetters();
@@ -264,6 +270,19 @@ TEST(Mending, RaisesOnlySmallFiguresBehindATenOrALongNumber) {
     letters.AddLineEnd();
     raise_powers(letters);
     EXPECT_EQ(printed(page), expected);
+  }
+}
+
+// The 4 and the 7 hang below the line on which the 1 and the 2 stand.
+TEST(Mending, RaisesNoOldStyleFigure) {
+  for (const std::u16string_view number : {u"41172", u"74742"}) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (int left = 0; const char16_t figure : number)
+      letters.AddLetter(letter_at(figure, {left += 20, 79, left + 14, is_one_of(figure, u"47") ? 109 : 100}));
+    letters.AddLineEnd();
+    raise_powers(letters);
+    EXPECT_EQ(printed(page), to_utf8(number) + "\n");
   }
 }
 

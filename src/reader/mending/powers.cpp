@@ -34,16 +34,20 @@ int foot_of(const LETTER& base) {
   return may_hang ? base.baseline : base.bottom();
 }
 
-// A small figure that hangs from the cap line.
-bool is_raised_figure(const LETTER& mark, const LETTER& base) {
+bool ends_above_foot(const LETTER& mark, const LETTER& base) {
   // In cap heights. Raised figures end 0.3 or more above the baseline. A line such as "x² + y²" has no capitals, and
   // its cap line may be too low.
   constexpr double min_rise = 0.25;
-  // Of the figure before. A crooked "38" has two of one height, and a 2 that has lost its foot is 0.8 as high.
-  constexpr double max_height_to_base = 0.75;
   const int foot = foot_of(base);
   const int cap_height = std::max<int>(base.size, foot - mark.top);
-  return ChrUIsDigit(mark.code) && foot - mark.bottom() >= min_rise * cap_height &&
+  return foot - mark.bottom() >= min_rise * cap_height;
+}
+
+// A small figure that hangs from the cap line.
+bool is_raised_figure(const LETTER& mark, const LETTER& base) {
+  // Of the figure before. A crooked "38" has two of one height, and a 2 that has lost its foot is 0.8 as high.
+  constexpr double max_height_to_base = 0.75;
+  return ChrUIsDigit(mark.code) && ends_above_foot(mark, base) &&
          (!ChrUIsDigit(base.code) || mark.height <= max_height_to_base * base.height);
 }
 
@@ -81,22 +85,41 @@ class Surroundings {
 
   bool make_a_power() const {
     const char16_t code = letters_[base_].code;
-    if (ChrUIsDigit(code)) return follows_number();
+    const bool ends_number = is_one_of(code, u".,;") && base_ > 0 && ChrUIsDigit(letters_[base_ - 1].code);
+    if (ChrUIsDigit(code) || ends_number) return follows_number();
     return ChrUIsAlpha(code) ? follows_variable() : code == u')' && follows_term_in_brackets();
   }
 
  private:
-  // Behind a sum or a year, the mark of a footnote would make another one: "8,935,1123". Of short numbers, a worn or
-  // crooked one may only seem to have a raised figure.
+  // Behind a sum or a year, the mark of a footnote would make another one: "8,935,1123" and "1654,2 the". Of short
+  // numbers, a worn or crooked one may only seem to have a raised figure.
   bool follows_number() const {
     constexpr std::size_t longest_doubtful = 3;
     const char16_t next = code_at(power_.end);
-    if (ChrUIsDigit(next) || is_one_of(next, u"/%")) return false;
-    const std::size_t start = start_of([](char16_t code) { return ChrUIsDigit(code) || is_one_of(code, u".,"); });
+    const bool goes_on = is_one_of(next, u".,") && ChrUIsDigit(code_at(power_.end + 1));
+    if (ChrUIsDigit(next) || is_one_of(next, u"/%") || goes_on) return false;
+    const std::size_t start = start_of([](char16_t code) { return ChrUIsDigit(code) || is_one_of(code, u".,;"); });
     const std::size_t length = base_ + 1 - start;
-    if (letters_[start].code == u'0') return false;  // an icon before a number
+    const bool follows_icon = letters_[start].code == u'0' && !is_one_of(code_at(start + 1), u".,");  // read as a 0
+    if (follows_icon || !stands_above_all(letters_.subspan(start, length))) return false;
     const bool is_ten = length == 2 && letters_[start].code == u'1' && letters_[base_].code == u'0';
-    return length == 1 || length > longest_doubtful || is_ten || power_.figures() == 2 || stands_in_formula(start);
+    if (length > longest_doubtful) return !may_be_old_style(letters_.subspan(start, length));
+    return ChrUIsDigit(letters_[base_].code) &&
+           (length == 1 || is_ten || power_.figures() == 2 || stands_in_formula(start));
+  }
+
+  // Beside an old-style 4 or 7, which hangs below the line, a 9 or a 2 only seems to be raised.
+  bool stands_above_all(std::span<const LETTER> number) const {
+    return std::ranges::all_of(number, [&](const LETTER& figure) {
+      return !ChrUIsDigit(figure.code) || ends_above_foot(letters_[power_.end - 1], figure);
+    });
+  }
+
+  // In "45742", all figures but the last may hang. Then only one that begins above them is raised.
+  bool may_be_old_style(std::span<const LETTER> number) const {
+    const LETTER& mark = letters_[power_.end - 1];
+    return is_one_of(mark.code, u"012") && mark.top >= number.front().top - mark.height / 10 &&
+           std::ranges::none_of(number, [](const LETTER& figure) { return is_one_of(figure.code, u"01268"); });
   }
 
   // "x²" or "E = mc²", but no mark behind a word. In "5 m2" the unit cannot be mistaken.

@@ -227,7 +227,7 @@ TEST_F(Spacing, ALetterMayBeAUnit) {
 }
 
 // The room that a 1 leaves in its cell may be as wide as a space: "10 units" would be read as "1 0 units". Without a
-// pitch, the distance of the two figures tells.
+// pitch, the distance of the two figures tells, unless the page shows how wide its spaces are.
 TEST_F(Spacing, AOneWithRoomInItsCellIsNoNumberOfItsOwn) {
   FONT_STAT& font = *font_mgr.nfont_from_index(1);
   font.digit_pitch = {};
@@ -236,7 +236,7 @@ TEST_F(Spacing, AOneWithRoomInItsCellIsNoNumberOfItsOwn) {
     std::u16string_view reading;
     int gap;
     const char* mended;
-  } cases[] = {{{4, 100, 1}, u"1 4", 4, "14"},     {{4, 5000, 1}, u"1 4", 4, "14"},    {{4, 100, 1}, u"1 O", 4, "1O"},
+  } cases[] = {{{4, 100, 1}, u"1 4", 4, "14"},     {{4, 5000, 1}, u"1 4", 4, "1 4"},   {{4, 100, 1}, u"1 O", 4, "1O"},
                {{14, 5000, 1}, u"1 4", 4, "14"},   {{14, 100, 1}, u"1 4", 14, "1 4"},  {{14, 100, 1}, u"1 1", 7, "11"},
                {{14, 100, 1}, u"1 °", 6, "1\xB0"}, {{14, 100, 1}, u"1 °", 8, "1?\xB0"}};
   for (const auto& [space, reading, gap, mended] : cases) {
@@ -244,43 +244,6 @@ TEST_F(Spacing, AOneWithRoomInItsCellIsNoNumberOfItsOwn) {
     read(reading, {gap});
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), mended) << space.count;
-  }
-}
-
-// Even a space as narrow as that room sets them further apart than the other figures on their line: "681 093".
-TEST_F(Spacing, TheOtherFiguresTellHowMuchRoomAOneHas) {
-  FONT_STAT& font = *font_mgr.nfont_from_index(1);
-  font.space = {8, 5000, 1};
-  font.digits_vary = true;
-  for (const auto& [others, mended] : {std::pair(2, "681 093"), {4, "681093"}}) {
-    read(u"681 093", {others, 2, 6, others, others});
-    fix_spacing(PFSM_FACTORY(), regions);
-    EXPECT_EQ(spelling(), mended);
-  }
-  read(u"681 )", {4, 2, 6});
-  fix_spacing(PFSM_FACTORY(), regions);
-  EXPECT_EQ(spelling(), "681)");
-}
-
-// The 4 shows that its cell is wider.
-TEST_F(Spacing, ThePitchOfSmallerPrintPartsNoNumber) {
-  FONT_STAT& font = *font_mgr.nfont_from_index(1);
-  font.space = {6, 500, 1};
-  font.digit_pitch = {11, 1, 0};
-  read(u"4.11", {6, 2, 5}, {{12, 10, 16, 30}});
-  fix_spacing(PFSM_FACTORY(), regions);
-  EXPECT_EQ(spelling(), "4.11");
-}
-
-// In typewriter type, where a label and a price do not show how wide the spaces are.
-TEST_F(Spacing, ACommaInACellOfItsOwnPartsNoNumber) {
-  FONT_STAT& font = *font_mgr.nfont_from_index(1);
-  font.space = {20, 0, 1};
-  font.digit_pitch = {};
-  for (const auto& [gaps, mended] : {std::pair(std::vector{8, 8, 7}, "5,50"), {{2, 12, 2}, "5, 50"}}) {
-    read(u"5, 50", gaps);
-    fix_spacing(PFSM_FACTORY(), regions);
-    EXPECT_EQ(spelling(), mended);
   }
 }
 

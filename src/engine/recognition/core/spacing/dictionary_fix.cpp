@@ -56,17 +56,9 @@ bool is_separator_between_digits(const PlacedChar& first, const PlacedChar& sepa
   return is_digit(first) && is_digit_separator(separator.choice->get_ch()) && is_digit(second);
 }
 
-// 0 where the font's was measured on smaller print, so that the figures of the word are wider: "$4.11" would be read as
-// "$4.1 1".
-float digit_pitch_of(const ChosenWord& chosen) {
-  constexpr float max_width = 1.16f;  // in pitches; some old-style figures have more than 1.1
-  const FONT_STAT* font = font_mgr.nfont_from_index(chosen.word->font);
-  if (!font || !font->has_fixed_digits()) return 0;
-  const float pitch = font->digit_pitch.mean;
-  const auto is_wider = [&](const GRPNCH& pair) {
-    return ChrUIsDigit(pair.choice->get_ch()) && static_cast<float>(pair.group->box.width()) > max_width * pitch;
-  };
-  return std::ranges::none_of(chosen.reading->pairs(), is_wider) ? pitch : 0;
+float digit_pitch_of(const WORDGRP& word) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(word.font);
+  return font && font->has_fixed_digits() ? font->digit_pitch.mean : 0;
 }
 
 char16_t char_at(const WORD_CH& reading, int position) {
@@ -113,7 +105,7 @@ class RegionSpacing {
   void fix_word(int index) {
     const ChosenWord chosen = path_[index];
     const bool fixed = is_fixed(*chosen.word);
-    if (!fixed) digit_pitch_ = digit_pitch_of(chosen);
+    if (!fixed) digit_pitch_ = digit_pitch_of(*chosen.word);
     for (const InnerGap& gap : inner_gaps(chosen)) made_space_ |= gap.right && decide_inner_gap(chosen, gap);
     if (const std::optional<WordGap> gap = gap_before_word(path_, index)) made_space_ |= decide_word_gap(*gap);
     if (!fixed && !made_space_ && spacing_multiword_fix && edit_.region.language == LANGUAGES::english)

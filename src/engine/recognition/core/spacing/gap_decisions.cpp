@@ -314,8 +314,6 @@ bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, c
   constexpr float narrowest_space_behind_one = 0.75f;  // on a page that has enough spaces to compare with
   constexpr int enough_spaces = 20 * same_font_space_weight;
   const bool follows_figure = ChrUIsDigit(left.choice->get_ch());
-  const bool may_share_cells = may_be_figure(right) || right.choice->is_any_of(u")]");
-  if (left.choice->is(u'1') && may_share_cells && is_as_close_as_other_figures(left, right)) return true;
   if (!may_be_figure(right) || !(follows_figure || left.choice->is(u':'))) return false;
   const auto share_of_space = static_cast<float>(ink_gap(left, right)) / gap.model.space;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);

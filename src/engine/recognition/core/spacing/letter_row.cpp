@@ -160,25 +160,6 @@ bool LetterRow::is_beside_close_figures(int gap, double min_distance) const {
   return has(gap) && (are_close(gap - 1) || are_close(gap + 1));
 }
 
-double LetterRow::least_figure_distance() const {
-  const auto is_plain_figure = [&](int at) { return ChrUIsDigit(letters_[at].ch) && letters_[at].ch != u'1'; };
-  double least = 0;
-  for (int at = 0; has(at); ++at) {
-    if (is_plain_figure(at) && is_plain_figure(at + 1) && width(at) <= widest_mean_gap * x_height_)
-      least = least > 0 ? std::min(least, distance(at)) : distance(at);
-  }
-  return least;
-}
-
-bool LetterRow::follows_mark_in_cell(int gap) const {
-  constexpr double tolerance = 0.11;      // in cells: a comma need not stand in the middle of its own
-  constexpr double narrowest_room = 0.4;  // before the mark, in x-heights; in bold type, "64, 47" has up to 0.3
-  if (!has(gap - 1) || !has(gap + 1) || !ChrUIsDigit(letters_[gap + 2].ch)) return false;
-  const double cell = (distance(gap - 1) + distance(gap)) / 2;
-  const auto is_one_cell = [&](int at) { return std::abs(distance(at) - cell) <= tolerance * cell; };
-  return width(gap - 1) >= narrowest_room * x_height_ && is_one_cell(gap) && is_one_cell(gap + 1);
-}
-
 bool LetterRow::follows_space_behind_figure(int gap, double usual_space) const {
   constexpr double min_share = 0.75;  // of the usual space
   return has(gap - 1) && ChrUIsDigit(letters_[gap - 1].ch) && width(gap - 1) >= min_share * usual_space;

@@ -38,10 +38,6 @@ class LetterRow {
   // Whether a figure stands nearer than that to the one before or behind the gap, as the 7 of "17" does where a 1 is
   // narrower than other figures.
   bool is_beside_close_figures(int gap, double min_distance) const;
-  // The least distance of two figures of one number, ones aside. 0 if the line has none.
-  double least_figure_distance() const;
-  // Whether the mark before the gap stands in a cell as wide as that of the figures beside it, as in typewriter type.
-  bool follows_mark_in_cell(int gap) const;
   // Whether a space parts the letter before the gap from a figure before that.
   bool follows_space_behind_figure(int gap, double usual_space) const;
   // Whether the gap is one within an address, as "www.site.org" or "name@site.org", which has no spaces.

@@ -139,12 +139,6 @@ bool is_usual_space(const PlacedChar& left, const PlacedChar& right) {
   return font && font->knows_spaces() && ink_gap(left, right) >= min_share * font->space.mean;
 }
 
-// In typewriter type, the mark of "5,50" has a cell of its own, with as much room behind it as a narrow space.
-bool has_cell_of_its_own(const PlacedChar& separator, const PlacedChar& second) {
-  const LetterRow row(*separator.word->first_break->line, separator.word->font);
-  return row.follows_mark_in_cell(row.gap_between(separator, second));
-}
-
 }  // namespace
 
 bool are_in_adjacent_cells(float pitch, const PlacedChar& left, const PlacedChar& right) {
@@ -174,19 +168,6 @@ bool is_in_cell_beside(const PlacedChar& one, const PlacedChar& next) {
   // Two 1s do not show how wide other figures are, but where a 1 has a broad foot, the others are wider, too.
   if (next.choice->is(u'1')) width = width / 2 + 0.42 * height;
   return digit_distance(one, next) - width < max_blank * height;
-}
-
-bool is_as_close_as_other_figures(const PlacedChar& one, const PlacedChar& next) {
-  // Times the distance of the others. Some faces set the 1 off the centre of its cell, and a space makes at least 1.26.
-  // But what passes for a second 1 may be the narrow l of "3.1 l", which makes 1.09.
-  const double max_excess = next.choice->is(u'1') ? 1.07 : 1.15;
-  constexpr double usual_distance = 0.85;  // at most, in heights; with a space between them they have 1.0 or more
-  const double distance = digit_distance(one, next);
-  const double others = LetterRow(*one.word->first_break->line, one.word->font).least_figure_distance();
-  if (others > 0) return distance <= max_excess * others;
-  const FONT_STAT* font = font_mgr.nfont_from_index(one.word->font);
-  const int height = std::min(one.group->box.height(), next.group->box.height());
-  return font && font->has_fixed_digits() && distance <= usual_distance * height;
 }
 
 bool is_pitched_digit(const PlacedChar& letter, float pitch) {
@@ -278,15 +259,15 @@ bool is_one_number(float pitch, const PlacedChar& first, const PlacedChar& separ
 bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second,
                         SpacingEdit& edit) {
   const FONT_STAT* font = font_mgr.nfont_from_index(first.word->font);
-  if (!font || !separator.choice->is_any_of(u".,") || has_space_after_mark(first, separator, second)) return false;
   // In digit pitches. A point puts the digits 1.5 apart, and a point and a space 2. A bare stem leaves more room.
-  const bool is_before_stem = may_be_bare_stem(second, font->digit_pitch.mean) &&
+  const bool is_before_stem = font && may_be_bare_stem(second, font->digit_pitch.mean) &&
                               !is_amid_narrow_ones(separator, second, font->digit_pitch.mean);
   const double max_distance = is_before_stem ? 1.8 : 1.7;
   const double max_gap = is_before_stem ? 0.8 : 0.5;
-  const bool is_tight = digit_distance(first, second) <= max_distance * font->digit_pitch.mean &&
-                        ink_gap(separator, second) <= max_gap * font->digit_pitch.mean;
-  if (!is_tight && (font->knows_spaces() || !has_cell_of_its_own(separator, second))) return false;
+  if (!font || !separator.choice->is_any_of(u".,") ||
+      digit_distance(first, second) > max_distance * font->digit_pitch.mean ||
+      ink_gap(separator, second) > max_gap * font->digit_pitch.mean || has_space_after_mark(first, separator, second))
+    return false;
   edit.close_gap(first, separator, "tight number");
   edit.close_gap(separator, second, "tight number");
   return true;

@@ -16,8 +16,6 @@ bool are_too_close_for_space(const PlacedChar& left, const PlacedChar& right);
 // The same for a 1 and the figure behind it. A bare 1 may leave as much room in its cell as a space, so that the gap
 // does not tell, but the distance of the two does.
 bool is_in_cell_beside(const PlacedChar& one, const PlacedChar& next);
-// Whether a 1 and the figure or bracket behind it are no further apart than other figures on their line.
-bool is_as_close_as_other_figures(const PlacedChar& one, const PlacedChar& next);
 
 bool is_pitched_digit(const PlacedChar& letter, float pitch);
 // Makes or closes the space between two such digits. True when it has made a definite one.
