@@ -1242,6 +1242,21 @@ TEST(NongriddedTables, TheItemsOfAnInvoiceMayRunAcrossTheColumnsOfItsHead) {
   EXPECT_THAT(row.found(), ::testing::StartsWith("{Number|Date|Contact|E-mail/60688|5.3.14|Simon Langley|thea@"));
 }
 
+TEST(NongriddedTables, TheDetailsOfABuyerKeepTheirLabels) {
+  ColumnPage buyer;
+  buyer.lines(100, {{100, u"Name:"}, {150, u"Address:"}, {250, u"VAT ID:"}});
+  buyer.lines(500, {{100, u"Jan Weber"}, {150, u"Parkweg 70"}, {200, u"50674 Cologne"}, {250, u"DE 415 203"}});
+  EXPECT_THAT(buyer.found(), testing::StartsWith("{Name:|Jan Weber/Address:|Parkweg 70"));
+
+  ColumnPage two_lines;
+  two_lines.zone(0, 0, {u"Currency:", u"Pick-up:"}).zone(30, 0, {u"EUR", u"by hand"});
+  EXPECT_EQ(two_lines.found(), "{Currency:|EUR/Pick-up:|by hand}");
+
+  ColumnPage single;
+  single.zone(0, 0, {u"Harbour Tools", u"Customer no."}).zone(30, 1, {u"20422"});
+  EXPECT_EQ(single.found(), "[Harbour Tools]{Customer no.|20422}");
+}
+
 TEST(NongriddedTables, CaptionsInTheNextColumnAreNoEntries) {
   ColumnPage newsletter;
   newsletter.zone(

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "host/language/character_classes.h"
+#include "host/page/tables/unruled/prose_lines.h"
 
 namespace zelk {
 namespace {
@@ -112,7 +113,7 @@ bool is_in_list(const Address& address, const std::vector<Address>& addresses, c
 void mark_addresses(std::vector<TextPiece>& pieces) {
   const std::vector<Address> addresses = find_addresses(pieces);
   for (const Address& address : addresses) {
-    if (is_in_list(address, addresses, pieces)) continue;
+    if (have_labels({address.begin(), address.end()}, pieces) || is_in_list(address, addresses, pieces)) continue;
     for (TextPiece* line : address) line->prose = true;
   }
 }

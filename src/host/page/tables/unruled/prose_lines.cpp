@@ -76,6 +76,7 @@ bool is_mark(const TextPiece& piece) {
 }
 
 bool is_labelled(const Pieces& lines, std::span<const TextPiece> pieces) {
+  if (have_labels(lines, pieces)) return true;
   const tagRECT column = bounds_of(lines);
   Pieces labels;
   for (const TextPiece& piece : pieces) {
@@ -231,6 +232,19 @@ bool label_entries(const Pieces& labels, const Pieces& lines) {
     ++beside_entries;
   }
   return beside_entries >= min_labels && 2 * beside_entries > std::ssize(labels);
+}
+
+bool have_labels(const Pieces& lines, std::span<const TextPiece> pieces) {
+  const auto has_label = [&](const TextPiece* line) {
+    const TextPiece* before = nullptr;
+    for (const TextPiece& piece : pieces) {
+      const bool is_nearer = piece.box.right <= line->box.left && (!before || piece.box.left > before->box.left);
+      if (is_nearer && share_baseline(piece, *line)) before = &piece;
+    }
+    return before && before->text.ends_with(u':');
+  };
+  const auto labelled = std::ranges::count_if(lines, has_label);
+  return labelled > 1 && 2 * labelled >= std::ssize(lines);
 }
 
 double share_of_full_lines(const Pieces& lines, int min_words) {

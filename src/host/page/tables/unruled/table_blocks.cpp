@@ -252,8 +252,9 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
 // those the judge has no say. Beside each other, lists are all read alike: if it is sure of some, it need not be of the
 // others, but if it takes any for rows, it is in doubt of all.
 std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
-  if (mark_order(stack, gutters) == MarkOrder::along_rows ||
-      std::ranges::any_of(columns_of(stack, gutters), &BlockColumn::holds_figures)) {
+  const std::vector<BlockColumn> columns = columns_of(stack, gutters);
+  if (mark_order(stack, gutters) == MarkOrder::along_rows || columns.front().holds_labels() ||
+      std::ranges::any_of(columns, &BlockColumn::holds_figures)) {
     return {};
   }
   std::vector<int> folds;

@@ -78,16 +78,16 @@ bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, b
 bool is_label(const TextPiece* piece) {
   constexpr int max_words = 3;
   return piece->text.size() > 1 && ChrUIsUpper(piece->text.front()) && piece->word_count() <= max_words &&
-         std::ranges::all_of(piece->text, [](char16_t letter) {
-           return ChrUIsAlpha(letter) || letter == u' ' || letter == u'.' || letter == u':';
-         });
+         std::ranges::none_of(piece->text, ChrUIsDigit);
 }
 
 // "Invoice no.", "Date" and "Contact" beside their values. Were they read by column, one would have to guess which
 // belongs to which, so two rows are enough.
-bool is_labelled_list(const TableBlock& block, std::span<const BlockColumn> columns) {
-  return columns.size() == 2 && block.size() >= 2 &&
-         std::ranges::all_of(block, [](const PieceLine& line) { return line.size() == 2; }) &&
+bool is_labelled_list(const TableBlock& block, std::span<const BlockColumn> columns, std::ptrdiff_t rows) {
+  const auto has_colon = [](const TextPiece* piece) { return piece->text.ends_with(u':'); };
+  if (columns.size() != 2 || rows < 2) return false;
+  if (columns[0].share(has_colon) == 1) return true;
+  return std::ranges::all_of(block, [](const PieceLine& line) { return line.size() == 2; }) &&
          columns[0].share(is_label) == 1 && columns[1].share(has_number) >= 0.5;
 }
 
@@ -175,8 +175,8 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
   const MarkOrder marks = mark_order(block, gutters);
   if (marks != MarkOrder::none) return marks == MarkOrder::along_rows;
-  if (has_parted_comments(columns) || is_filled_form(block, rows, rules) ||
-      has_labels_over_values(block, columns.size()) || is_labelled_list(block, columns)) {
+  if (has_parted_comments(columns) || is_filled_form(block, rows, rules) || has_labels_over_values(block, columns.size()) ||
+      is_labelled_list(block, columns, rows)) {
     return true;
   }
   if (columns.size() == 2 && label_entries(columns[0].pieces, columns[1].pieces)) return true;
