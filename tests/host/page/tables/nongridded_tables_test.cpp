@@ -1257,6 +1257,30 @@ TEST(NongriddedTables, TheDetailsOfABuyerKeepTheirLabels) {
   EXPECT_EQ(single.found(), "[Harbour Tools]{Customer no.|20422}");
 }
 
+TEST(NongriddedTables, TheItemsOfAnInvoiceKeepTheirRowsWhateverStandsBelowThem) {
+  ColumnPage details;  // each item has its article numbers and its price before tax far below
+  for (const int top : {200, 500}) {
+    details.lines(100, {{top, top == 200 ? u"1" : u"2"}});
+    details.lines(250, {{top + 30, u"Number:"}, {top + 60, u"TB100"}, {top + 90, u"40123"}});
+    details.lines(500, {{top, u"Dividers"}, {top + 150, u"Gross price: 9.90"}});
+    details.lines(900, {{top, u"20"}}).lines(1100, {{top, u"198.00 EUR"}});
+  }
+  details.lines(100, {{100, u"No."}}).lines(250, {{100, u"References"}}).lines(500, {{100, u"Description"}});
+  details.lines(900, {{100, u"Number"}}).lines(1100, {{100, u"Amount"}});
+  EXPECT_THAT(details.found(), testing::AllOf(testing::HasSubstr("1||Dividers|20|198.00 EUR/"),
+                                              testing::HasSubstr("2||Dividers|20|198.00 EUR")));
+
+  ColumnPage single;  // two headings stand over one column, and "Colour" has no entry
+  single.zone(0, 0, {u"Qty Unit", u"2 pcs"}).zone(14, 0, {u"Colour"});
+  single.zone(26, 0, {u"Item", u"Lamp"}).zone(40, 0, {u"Price", u"14.02"}).zone(54, 0, {u"Sum", u"28.04"});
+  EXPECT_EQ(single.found(), "{Qty Unit|Colour|Item|Price|Sum/2 pcs||Lamp|14.02|28.04}");
+
+  ColumnPage numbers;  // of five digits, as post codes have
+  numbers.zone(0, 0, {u"Description", u"Screws 4 x 40", u"Art.-Nr. 78611"});
+  numbers.zone(26, 0, {u"Price", u"24.90"}).zone(40, 0, {u"Sum", u"49.80"});
+  EXPECT_THAT(numbers.found(), testing::HasSubstr("|24.90|49.80"));
+}
+
 TEST(NongriddedTables, CaptionsInTheNextColumnAreNoEntries) {
   ColumnPage newsletter;
   newsletter.zone(

@@ -64,6 +64,10 @@ bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const i
   if (has_figure(line) || first.baseline - above.front()->baseline >= widest_wrap * first.size) return false;
   const auto is_long = [](const TextPiece* piece) { return piece->word_count() >= min_words_before_wrap; };
   if (column_of(first, gutters) > 0) {
+    const auto is_above = [&](const TextPiece* piece) {
+      return column_of(*piece, gutters) == column_of(first, gutters);
+    };
+    if (!std::ranges::any_of(above, is_above)) return false;
     const auto goes_on = [&](const TextPiece* piece) { return ends_text_above(*piece, above, gutters, 1); };
     return begins_item(line, gutters) ||
            ((line.size() == 1 || std::ranges::any_of(above, is_long)) &&

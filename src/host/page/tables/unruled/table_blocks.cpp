@@ -130,6 +130,15 @@ bool begins_bold_headings(const TableBlock& lines, std::size_t index, std::span<
   });
 }
 
+// However much text stands below each item of a bill, the next one fills the same columns.
+bool fill_same_columns(const PieceLine& row, const PieceLine& above, std::span<const int> gutters) {
+  constexpr std::size_t min_columns = 3;
+  const auto is_in_same_column = [&](const TextPiece* a, const TextPiece* b) {
+    return column_of(*a, gutters) == column_of(*b, gutters);
+  };
+  return row.size() >= min_columns && std::ranges::equal(row, above, is_in_same_column);
+}
+
 // The name of a firm and the word "Invoice" beside it are no row of the addresses below.
 bool is_much_smaller(const PieceLine& line, const PieceLine& above) {
   constexpr double min_size_ratio = 1.4;
@@ -176,6 +185,7 @@ TableBlock rows_in_one_run(TableBlock lines) {
 std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const int> gutters) {
   std::vector<TableBlock> runs;
   TableBlock between;
+  PieceLine last_row;
   int across = 0;
   for (std::size_t i = 0; i < stack.size(); ++i) {
     const PieceLine& line = stack[i];
@@ -184,7 +194,9 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       across += crosses_gutter(*line.front(), gutters) * (is_sentence(*line.front()) ? max_lines_between_rows : 1);
       continue;
     }
-    if (runs.empty() || std::ssize(between) + 2 * across > max_lines_between_rows || stands_apart(between, line) ||
+    const bool goes_on = !runs.empty() && across == 0 && fill_same_columns(line, last_row, gutters);
+    if (runs.empty() ||
+        (!goes_on && (std::ssize(between) + 2 * across > max_lines_between_rows || stands_apart(between, line))) ||
         begins_bold_headings(stack, i, gutters) || is_much_smaller(line, runs.back().front()) ||
         ends_sums(runs.back(), between.empty() ? line : between.front(), line, gutters)) {
       // The number and the date of an invoice may have columns of their own, which its items run across.
@@ -196,6 +208,7 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       runs.back().insert(runs.back().end(), between.begin(), between.end());
     }
     runs.back().push_back(line);
+    last_row = line;
     between.clear();
     across = 0;
   }

@@ -132,11 +132,17 @@ bool is_filled_form(const TableBlock& block, std::ptrdiff_t rows, std::span<cons
   return filled >= 2 && filled >= min_label_share * rows;
 }
 
-// As in the row of references above a letter: "Your reference" over "PT/19", and "Date" over "8 January 2024".
-bool has_labels_over_values(const TableBlock& block, std::size_t columns) {
+// As in the row of references above a letter: "Your reference" over "PT/19", and "Date" over "8 January 2024". So is a
+// bill of one item, which may leave some of its headings without an entry.
+bool has_labels_over_values(const TableBlock& block, std::span<const int> gutters) {
+  if (block.size() != 2 || gutters.size() < 2) return false;
   const auto is_figure = [](const TextPiece* piece) { return piece->is_figure(); };
-  return block.size() == 2 && columns > 2 && block[0].size() == columns && block[1].size() == columns &&
-         std::ranges::none_of(block[0], is_figure) &&
+  const auto has_label = [&](const TextPiece* value) {
+    return std::ranges::any_of(
+        block[0], [&](const TextPiece* label) { return column_of(*label, gutters) == column_of(*value, gutters); });
+  };
+  return 2 * block[1].size() > gutters.size() + 1 && std::ranges::none_of(block[0], is_figure) &&
+         std::ranges::all_of(block[1], has_label) &&
          2 * std::ranges::count_if(block[1], is_figure) >= std::ssize(block[1]);
 }
 
@@ -175,7 +181,7 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
   const MarkOrder marks = mark_order(block, gutters);
   if (marks != MarkOrder::none) return marks == MarkOrder::along_rows;
-  if (has_parted_comments(columns) || is_filled_form(block, rows, rules) || has_labels_over_values(block, columns.size()) ||
+  if (has_parted_comments(columns) || is_filled_form(block, rows, rules) || has_labels_over_values(block, gutters) ||
       is_labelled_list(block, columns, rows)) {
     return true;
   }
