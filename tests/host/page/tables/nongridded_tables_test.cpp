@@ -1257,6 +1257,18 @@ TEST(NongriddedTables, TheDetailsOfABuyerKeepTheirLabels) {
   EXPECT_EQ(single.found(), "[Harbour Tools]{Customer no.|20422}");
 }
 
+TEST(NongriddedTables, TheDetailsOfABuyerAreRowsThoughTheItemsRunAcrossTheirColumns) {
+  ColumnPage invoice;
+  invoice.zone(0, 5,
+               {u"No.  Description", u"1    Workbench in beech with a vice", u"2    Saw for the left or right hand"});
+  invoice.zone(60, 5, {u"Qty", u"8", u"12"}).zone(70, 5, {u"Amount", u"2,532.00", u"598.80"});
+  for (LETTER& letter : invoice.page.GetText()) letter.style.set(LetterStyle::bold, letter.top < 350);
+  invoice.zone(0, 0, {u"Name:", u"Address:"}).zone(20, 0, {u"Jan Weber", u"Parkweg 70", u"50674 Cologne"});
+  invoice.lines(100, {{250, u"Phone:"}}).lines(500, {{250, u"0221 4471"}});
+  EXPECT_THAT(invoice.found(), testing::AllOf(testing::StartsWith("{Name:|Jan Weber/Address:|Parkweg 70"),
+                                              testing::HasSubstr("1|Workbench in beech with a vice|8|2,532.00")));
+}
+
 TEST(NongriddedTables, TheItemsOfAnInvoiceKeepTheirRowsWhateverStandsBelowThem) {
   ColumnPage details;  // each item has its article numbers and its price before tax far below
   for (const int top : {200, 500}) {
@@ -1272,8 +1284,16 @@ TEST(NongriddedTables, TheItemsOfAnInvoiceKeepTheirRowsWhateverStandsBelowThem) 
 
   ColumnPage single;  // two headings stand over one column, and "Colour" has no entry
   single.zone(0, 0, {u"Qty Unit", u"2 pcs"}).zone(14, 0, {u"Colour"});
-  single.zone(26, 0, {u"Item", u"Lamp"}).zone(40, 0, {u"Price", u"14.02"}).zone(54, 0, {u"Sum", u"28.04"});
-  EXPECT_EQ(single.found(), "{Qty Unit|Colour|Item|Price|Sum/2 pcs||Lamp|14.02|28.04}");
+  single.zone(26, 0, {u"Item", u"Lamp", u"with a shade"})
+      .zone(40, 0, {u"Price", u"14.02"})
+      .zone(54, 0, {u"Sum", u"28.04"});
+  EXPECT_EQ(single.found(), "{Qty Unit|Colour|Item|Price|Sum/2 pcs||Lamp with a shade|14.02|28.04}");
+
+  ColumnPage long_text;  // looks like a paragraph, and has no figure next to it
+  long_text.zone(0, 0, {u"Network cable, two metres", u"in grey, with the tools that", u"come with the longer cables"});
+  long_text.zone(40, 0, {u"20 pcs"}).zone(54, 0, {u"3.46"}).zone(66, 0, {u"69.20"});
+  long_text.zone(0, 3, {u"Lamp"}).zone(40, 3, {u"1 pcs"}).zone(54, 3, {u"8.10"}).zone(66, 3, {u"8.10"});
+  EXPECT_THAT(long_text.found(), testing::HasSubstr("|20 pcs|3.46|69.20/"));
 
   ColumnPage numbers;  // of five digits, as post codes have
   numbers.zone(0, 0, {u"Description", u"Screws 4 x 40", u"Art.-Nr. 78611"});

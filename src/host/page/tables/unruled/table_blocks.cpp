@@ -177,7 +177,11 @@ TableBlock rows_in_one_run(TableBlock lines) {
   std::erase_if(lines, [&](const PieceLine& line) { return bounds_of(line).h_overlap(rows) <= 0; });
   const auto first = std::ranges::find_if(lines, has_cells);
   const auto last = std::find_if(lines.rbegin(), lines.rend(), has_cells).base();
-  return first < last && std::all_of(first, last, has_cells) ? TableBlock(first, last) : TableBlock();
+  if (first >= last) return {};
+  const TableBlock run(first, last);
+  const std::vector<int> gutters = find_gutters(run);
+  const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
+  return std::ranges::none_of(run, runs_across) ? run : TableBlock();
 }
 
 // A caption or a note between two tables runs from the first column into the others. A subheading may do so too,

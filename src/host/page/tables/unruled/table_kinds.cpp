@@ -133,16 +133,17 @@ bool is_filled_form(const TableBlock& block, std::ptrdiff_t rows, std::span<cons
 }
 
 // As in the row of references above a letter: "Your reference" over "PT/19", and "Date" over "8 January 2024". So is a
-// bill of one item, which may leave some of its headings without an entry.
+// bill of one item, which may leave some of its headings without an entry, and go on below its row.
 bool has_labels_over_values(const TableBlock& block, std::span<const int> gutters) {
-  if (block.size() != 2 || gutters.size() < 2) return false;
+  const auto has_entries = [](const PieceLine& line) { return line.size() > 1; };
+  if (block.size() < 2 || gutters.size() < 2 || std::any_of(block.begin() + 2, block.end(), has_entries)) return false;
   const auto is_figure = [](const TextPiece* piece) { return piece->is_figure(); };
   const auto has_label = [&](const TextPiece* value) {
     return std::ranges::any_of(
         block[0], [&](const TextPiece* label) { return column_of(*label, gutters) == column_of(*value, gutters); });
   };
   return 2 * block[1].size() > gutters.size() + 1 && std::ranges::none_of(block[0], is_figure) &&
-         std::ranges::all_of(block[1], has_label) &&
+         std::ranges::count_if(block[1], has_label) + 1 >= std::ssize(block[1]) &&
          2 * std::ranges::count_if(block[1], is_figure) >= std::ssize(block[1]);
 }
 
