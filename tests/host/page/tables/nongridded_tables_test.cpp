@@ -1273,8 +1273,8 @@ TEST(NongriddedTables, TheItemsOfAnInvoiceKeepTheirRowsWhateverStandsBelowThem) 
   ColumnPage details;  // each item has its article numbers and its price before tax far below
   for (const int top : {200, 500}) {
     details.lines(100, {{top, top == 200 ? u"1" : u"2"}});
-    details.lines(250, {{top + 30, u"Number:"}, {top + 60, u"TB100"}, {top + 90, u"40123"}});
-    details.lines(500, {{top, u"Dividers"}, {top + 150, u"Gross price: 9.90"}});
+    details.lines(250, {{top + 50, u"Number:"}, {top + 100, u"TB100"}, {top + 150, u"40123"}});
+    details.lines(500, {{top, u"Dividers"}, {top + 200, u"Gross price: 9.90"}});
     details.lines(900, {{top, u"20"}}).lines(1100, {{top, u"198.00 EUR"}});
   }
   details.lines(100, {{100, u"No."}}).lines(250, {{100, u"References"}}).lines(500, {{100, u"Description"}});

@@ -133,10 +133,9 @@ bool begins_bold_headings(const TableBlock& lines, std::size_t index, std::span<
 // However much text stands below each item of a bill, the next one fills the same columns.
 bool fill_same_columns(const PieceLine& row, const PieceLine& above, std::span<const int> gutters) {
   constexpr std::size_t min_columns = 3;
-  const auto is_in_same_column = [&](const TextPiece* a, const TextPiece* b) {
-    return column_of(*a, gutters) == column_of(*b, gutters);
-  };
-  return row.size() >= min_columns && std::ranges::equal(row, above, is_in_same_column);
+  const auto column = [&](const TextPiece* piece) { return column_of(*piece, gutters); };
+  return row.size() >= min_columns && std::ranges::equal(row, above, {}, column, column) &&
+         std::ranges::adjacent_find(row, {}, column) == row.end();
 }
 
 // The name of a firm and the word "Invoice" beside it are no row of the addresses below.
@@ -270,7 +269,7 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
 // others, but if it takes any for rows, it is in doubt of all.
 std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
-  if (mark_order(stack, gutters) == MarkOrder::along_rows || columns.front().holds_labels() ||
+  if (mark_order(stack, gutters) == MarkOrder::along_rows || (columns.size() == 2 && columns[0].holds_labels()) ||
       std::ranges::any_of(columns, &BlockColumn::holds_figures)) {
     return {};
   }
