@@ -1242,6 +1242,65 @@ TEST(NongriddedTables, TheItemsOfAnInvoiceMayRunAcrossTheColumnsOfItsHead) {
   EXPECT_THAT(row.found(), ::testing::StartsWith("{Number|Date|Contact|E-mail/60688|5.3.14|Simon Langley|thea@"));
 }
 
+TEST(NongriddedTables, TheDetailsOfABuyerKeepTheirLabels) {
+  ColumnPage buyer;
+  buyer.lines(100, {{100, u"Name:"}, {150, u"Address:"}, {250, u"VAT ID:"}});
+  buyer.lines(500, {{100, u"Jan Weber"}, {150, u"Parkweg 70"}, {200, u"50674 Cologne"}, {250, u"DE 415 203"}});
+  EXPECT_THAT(buyer.found(), testing::StartsWith("{Name:|Jan Weber/Address:|Parkweg 70"));
+
+  ColumnPage two_lines;
+  two_lines.zone(0, 0, {u"Currency:", u"Pick-up:"}).zone(30, 0, {u"EUR", u"by hand"});
+  EXPECT_EQ(two_lines.found(), "{Currency:|EUR/Pick-up:|by hand}");
+
+  ColumnPage single;
+  single.zone(0, 0, {u"Harbour Tools", u"Customer no."}).zone(30, 1, {u"20422"});
+  EXPECT_EQ(single.found(), "[Harbour Tools]{Customer no.|20422}");
+}
+
+TEST(NongriddedTables, TheDetailsOfABuyerAreRowsThoughTheItemsRunAcrossTheirColumns) {
+  ColumnPage invoice;
+  invoice.zone(0, 5,
+               {u"No.  Description", u"1    Workbench in beech with a vice", u"2    Saw for the left or right hand"});
+  invoice.zone(60, 5, {u"Qty", u"8", u"12"}).zone(70, 5, {u"Amount", u"2,532.00", u"598.80"});
+  for (LETTER& letter : invoice.page.GetText()) letter.style.set(LetterStyle::bold, letter.top < 350);
+  invoice.zone(0, 0, {u"Name:", u"Address:"}).zone(20, 0, {u"Jan Weber", u"Parkweg 70", u"50674 Cologne"});
+  invoice.lines(100, {{250, u"Phone:"}}).lines(500, {{250, u"0221 4471"}});
+  EXPECT_THAT(invoice.found(), testing::AllOf(testing::StartsWith("{Name:|Jan Weber/Address:|Parkweg 70"),
+                                              testing::HasSubstr("1|Workbench in beech with a vice|8|2,532.00")));
+}
+
+TEST(NongriddedTables, TheItemsOfAnInvoiceKeepTheirRowsWhateverStandsBelowThem) {
+  ColumnPage details;  // each item has its article numbers and its price before tax far below
+  for (const int top : {200, 500}) {
+    details.lines(100, {{top, top == 200 ? u"1" : u"2"}});
+    details.lines(250, {{top + 50, u"Number:"}, {top + 100, u"TB100"}, {top + 150, u"40123"}});
+    details.lines(500, {{top, u"Dividers"}, {top + 200, u"Gross price: 9.90"}});
+    details.lines(900, {{top, u"20"}}).lines(1100, {{top, u"198.00 EUR"}});
+  }
+  details.lines(100, {{100, u"No."}}).lines(250, {{100, u"References"}}).lines(500, {{100, u"Description"}});
+  details.lines(900, {{100, u"Number"}}).lines(1100, {{100, u"Amount"}});
+  EXPECT_THAT(details.found(), testing::AllOf(testing::HasSubstr("1||Dividers|20|198.00 EUR/"),
+                                              testing::HasSubstr("2||Dividers|20|198.00 EUR")));
+
+  ColumnPage single;  // two headings stand over one column, and "Colour" has no entry
+  single.zone(0, 0, {u"Qty Unit", u"2 pcs"}).zone(14, 0, {u"Colour"});
+  single.zone(26, 0, {u"Item", u"Lamp", u"with a shade"})
+      .zone(40, 0, {u"Price", u"14.02"})
+      .zone(54, 0, {u"Sum", u"28.04"});
+  EXPECT_EQ(single.found(), "{Qty Unit|Colour|Item|Price|Sum/2 pcs||Lamp with a shade|14.02|28.04}");
+
+  ColumnPage long_text;  // looks like a paragraph, and has no figure next to it
+  long_text.zone(0, 0, {u"Network cable, two metres", u"in grey, with the tools that", u"come with the longer cables"});
+  long_text.zone(40, 0, {u"20 pcs"}).zone(54, 0, {u"3.46"}).zone(66, 0, {u"69.20"});
+  long_text.zone(0, 3, {u"Lamp"}).zone(40, 3, {u"1 pcs"}).zone(54, 3, {u"8.10"}).zone(66, 3, {u"8.10"});
+  EXPECT_THAT(long_text.found(), testing::HasSubstr("|20 pcs|3.46|69.20/"));
+
+  ColumnPage numbers;  // of five digits, as post codes have
+  numbers.zone(0, 0, {u"Description", u"Screws 4 x 40", u"Art.-Nr. 78611"});
+  numbers.zone(26, 0, {u"Price", u"24.90"}).zone(40, 0, {u"Sum", u"49.80"});
+  EXPECT_THAT(numbers.found(), testing::HasSubstr("|24.90|49.80"));
+}
+
 TEST(NongriddedTables, CaptionsInTheNextColumnAreNoEntries) {
   ColumnPage newsletter;
   newsletter.zone(

@@ -20,6 +20,7 @@ constexpr int max_lines_of_ruled_row = 4;
 
 // Wrapped lines stand closer than this, in sizes.
 constexpr double widest_wrap = 2.3;
+constexpr double least_line_step = 1.4;  // likewise, from line to line of one cell
 constexpr int min_words_before_wrap = 3;
 constexpr double min_heading_step = 2;  // in sizes, from the headings to the first row
 
@@ -64,6 +65,12 @@ bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const i
   if (has_figure(line) || first.baseline - above.front()->baseline >= widest_wrap * first.size) return false;
   const auto is_long = [](const TextPiece* piece) { return piece->word_count() >= min_words_before_wrap; };
   if (column_of(first, gutters) > 0) {
+    // What stands half a line lower is centred on the row, but a whole line below an empty cell no text goes on.
+    const bool is_next_line = first.baseline - above.front()->baseline >= least_line_step * first.size;
+    const auto is_above = [&](const TextPiece* piece) {
+      return column_of(*piece, gutters) == column_of(first, gutters);
+    };
+    if (is_next_line && std::ranges::none_of(above, is_above)) return false;
     const auto goes_on = [&](const TextPiece* piece) { return ends_text_above(*piece, above, gutters, 1); };
     return begins_item(line, gutters) ||
            ((line.size() == 1 || std::ranges::any_of(above, is_long)) &&

@@ -52,7 +52,11 @@ bool BlockColumn::holds_figures() const {
   return pieces.size() > 1 && share(is_figure) >= min_figure_share;
 }
 
-bool BlockColumn::holds_prices() const { return pieces.size() > 1 && share(is_price) == 1; }
+bool BlockColumn::holds_prices() const {
+  if (pieces.size() < 2) return false;
+  const bool is_headed = !has_number(pieces.front());
+  return std::all_of(pieces.begin() + is_headed, pieces.end(), is_price);
+}
 
 bool BlockColumn::holds_facts() const {
   constexpr double min_share = 0.15;

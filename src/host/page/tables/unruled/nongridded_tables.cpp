@@ -8,6 +8,7 @@
 #include <limits>
 #include <set>
 
+#include "host/language/character_classes.h"
 #include "host/page/facing_pages.h"
 #include "host/page/tables/columns/column_judge.h"
 #include "host/page/tables/columns/column_pairs.h"
@@ -310,16 +311,20 @@ PieceLine headings_over(const CZone& zone, const Pieces& pieces) {
   return one_to_each && columns.size() >= min_headings ? lines.back() : PieceLine();
 }
 
-// One or two sums are no table to the eye. But where layout has set them apart from their labels, nobody could tell
-// which of them is the total.
-std::vector<TableBlock> sums_apart_from_labels(const Pieces& pieces) {
+// One or two figures are no table to the eye. But where layout has set them apart from their labels, nobody could tell
+// which of them is the total or the date. Years and page numbers may stand across from a title.
+std::vector<TableBlock> figures_apart_from_labels(const Pieces& pieces) {
+  constexpr int min_digits = 5;  // of a date or the number of an invoice
   const auto is_sum = [](const TextPiece& piece) {
     const std::size_t point = piece.text.find_last_of(u".,");
     return piece.is_figure() && point != piece.text.npos && point + 3 == piece.text.size();
   };
+  const auto is_number = [](const TextPiece& piece) {
+    return piece.is_figure() && piece.word_count() == 1 && std::ranges::count_if(piece.text, ChrUIsDigit) >= min_digits;
+  };
   const auto is_apart = [&](const PieceLine& line) {
     if (line.size() != 2 || line[0]->zone == line[1]->zone || line[0]->prose || line[1]->prose) return false;
-    return is_sum(*line[1]) && !line[0]->is_figure();
+    return (is_sum(*line[1]) || is_number(*line[1])) && !line[0]->is_figure();
   };
   const auto follows = [&](const PieceLine& above, const PieceLine& line) {
     return is_apart(above) && is_apart(line) && above[0]->zone == line[0]->zone && above[1]->zone == line[1]->zone;
@@ -380,7 +385,7 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one, std::sp
   for (const CZone& zone : page.ocr_zones()) {
     if (PieceLine headings = headings_over(zone, pieces); !headings.empty()) blocks.push_back({std::move(headings)});
   }
-  std::ranges::move(sums_apart_from_labels(pieces), std::back_inserter(blocks));
+  std::ranges::move(figures_apart_from_labels(pieces), std::back_inserter(blocks));
   std::erase_if(blocks, [&](const TableBlock& block) {
     return block.empty() || !is_clear_of_other_zones(page, bounds_of(block));
   });

@@ -76,6 +76,7 @@ bool is_mark(const TextPiece& piece) {
 }
 
 bool is_labelled(const Pieces& lines, std::span<const TextPiece> pieces) {
+  if (have_labels(lines, pieces)) return true;
   const tagRECT column = bounds_of(lines);
   Pieces labels;
   for (const TextPiece& piece : pieces) {
@@ -84,12 +85,14 @@ bool is_labelled(const Pieces& lines, std::span<const TextPiece> pieces) {
   return label_entries(labels, lines);
 }
 
-// The first figures to the right of the lines, one for each row, up to the next column of text.
+// The first figures to the right of the lines, one for each row, up to the next column of text. "(7)" and "—" are
+// figures here as well, and "20 pcs" may stand before them.
 Pieces figures_beside(const Pieces& lines, std::span<const TextPiece> pieces) {
   const tagRECT column = bounds_of(lines);
   const auto is_beside = [&](const TextPiece& piece) {
     return piece.box.left >= column.right && piece.box.v_overlap(column) > 0;
   };
+  const auto has_letter = [](const TextPiece* piece) { return std::ranges::any_of(piece->text, ChrUIsAlpha); };
   int end = std::numeric_limits<int>::max();
   for (const TextPiece& piece : pieces) {
     if (is_beside(piece) && piece.word_count() >= min_words_in_prose_line) end = std::min(end, piece.box.left);
@@ -97,6 +100,7 @@ Pieces figures_beside(const Pieces& lines, std::span<const TextPiece> pieces) {
   Pieces beside;
   for (const TextPiece& piece : pieces) {
     if (!is_beside(piece) || piece.box.left >= end) continue;
+    if (has_letter(&piece) && std::ranges::any_of(piece.text, ChrUIsDigit)) continue;
     const auto row =
         std::ranges::find_if(beside, [&](const TextPiece* other) { return share_baseline(*other, piece); });
     if (row == beside.end()) {
@@ -105,8 +109,7 @@ Pieces figures_beside(const Pieces& lines, std::span<const TextPiece> pieces) {
       *row = &piece;
     }
   }
-  // "(7)" and "—" are figures here as well.
-  std::erase_if(beside, [](const TextPiece* piece) { return std::ranges::any_of(piece->text, ChrUIsAlpha); });
+  std::erase_if(beside, has_letter);
   return beside;
 }
 
@@ -231,6 +234,19 @@ bool label_entries(const Pieces& labels, const Pieces& lines) {
     ++beside_entries;
   }
   return beside_entries >= min_labels && 2 * beside_entries > std::ssize(labels);
+}
+
+bool have_labels(const Pieces& lines, std::span<const TextPiece> pieces) {
+  const auto has_label = [&](const TextPiece* line) {
+    const TextPiece* before = nullptr;
+    for (const TextPiece& piece : pieces) {
+      const bool is_nearer = piece.box.right <= line->box.left && (!before || piece.box.left > before->box.left);
+      if (is_nearer && share_baseline(piece, *line)) before = &piece;
+    }
+    return before && before->text.ends_with(u':');
+  };
+  const auto labelled = std::ranges::count_if(lines, has_label);
+  return labelled > 1 && 2 * labelled >= std::ssize(lines);
 }
 
 double share_of_full_lines(const Pieces& lines, int min_words) {

@@ -1,6 +1,7 @@
 // Tells the lines of paragraphs from the entries of tables.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "host/page/tables/unruled/text_pieces.h"
@@ -12,6 +13,10 @@ void mark_prose(std::vector<TextPiece>& pieces);
 // The years in a curriculum vitae each stand beside the first line of an entry, and the lines after it are no rows.
 // `lines` are those of the entries, from the top.
 bool label_entries(const Pieces& labels, const Pieces& lines);
+
+// "Name:", "Address:" and "VAT ID:" have the lines of an address for values, and each of those belongs to its label.
+bool have_labels(const Pieces& lines, std::span<const TextPiece> pieces);
+
 // Of lines below each other: those that have so many words, and no room for the first word of the next. The entries of
 // a list may be about as long, but begin alike, and none of them counts.
 double share_of_full_lines(const Pieces& lines, int min_words);

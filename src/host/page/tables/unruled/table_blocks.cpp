@@ -130,6 +130,14 @@ bool begins_bold_headings(const TableBlock& lines, std::size_t index, std::span<
   });
 }
 
+// However much text stands below each item of a bill, the next one fills the same columns.
+bool fill_same_columns(const PieceLine& row, const PieceLine& above, std::span<const int> gutters) {
+  constexpr std::size_t min_columns = 3;
+  const auto column = [&](const TextPiece* piece) { return column_of(*piece, gutters); };
+  return row.size() >= min_columns && std::ranges::equal(row, above, {}, column, column) &&
+         std::ranges::adjacent_find(row, {}, column) == row.end();
+}
+
 // The name of a firm and the word "Invoice" beside it are no row of the addresses below.
 bool is_much_smaller(const PieceLine& line, const PieceLine& above) {
   constexpr double min_size_ratio = 1.4;
@@ -168,7 +176,11 @@ TableBlock rows_in_one_run(TableBlock lines) {
   std::erase_if(lines, [&](const PieceLine& line) { return bounds_of(line).h_overlap(rows) <= 0; });
   const auto first = std::ranges::find_if(lines, has_cells);
   const auto last = std::find_if(lines.rbegin(), lines.rend(), has_cells).base();
-  return first < last && std::all_of(first, last, has_cells) ? TableBlock(first, last) : TableBlock();
+  if (first >= last) return {};
+  const TableBlock run(first, last);
+  const std::vector<int> gutters = find_gutters(run);
+  const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
+  return std::ranges::none_of(run, runs_across) ? run : TableBlock();
 }
 
 // A caption or a note between two tables runs from the first column into the others. A subheading may do so too,
@@ -176,6 +188,7 @@ TableBlock rows_in_one_run(TableBlock lines) {
 std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const int> gutters) {
   std::vector<TableBlock> runs;
   TableBlock between;
+  PieceLine last_row;
   int across = 0;
   for (std::size_t i = 0; i < stack.size(); ++i) {
     const PieceLine& line = stack[i];
@@ -184,7 +197,9 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       across += crosses_gutter(*line.front(), gutters) * (is_sentence(*line.front()) ? max_lines_between_rows : 1);
       continue;
     }
-    if (runs.empty() || std::ssize(between) + 2 * across > max_lines_between_rows || stands_apart(between, line) ||
+    const bool goes_on = !runs.empty() && across == 0 && fill_same_columns(line, last_row, gutters);
+    if (runs.empty() ||
+        (!goes_on && (std::ssize(between) + 2 * across > max_lines_between_rows || stands_apart(between, line))) ||
         begins_bold_headings(stack, i, gutters) || is_much_smaller(line, runs.back().front()) ||
         ends_sums(runs.back(), between.empty() ? line : between.front(), line, gutters)) {
       // The number and the date of an invoice may have columns of their own, which its items run across.
@@ -196,6 +211,7 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       runs.back().insert(runs.back().end(), between.begin(), between.end());
     }
     runs.back().push_back(line);
+    last_row = line;
     between.clear();
     across = 0;
   }
@@ -252,8 +268,9 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
 // those the judge has no say. Beside each other, lists are all read alike: if it is sure of some, it need not be of the
 // others, but if it takes any for rows, it is in doubt of all.
 std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
-  if (mark_order(stack, gutters) == MarkOrder::along_rows ||
-      std::ranges::any_of(columns_of(stack, gutters), &BlockColumn::holds_figures)) {
+  const std::vector<BlockColumn> columns = columns_of(stack, gutters);
+  if (mark_order(stack, gutters) == MarkOrder::along_rows || (columns.size() == 2 && columns[0].holds_labels()) ||
+      std::ranges::any_of(columns, &BlockColumn::holds_figures)) {
     return {};
   }
   std::vector<int> folds;

@@ -78,16 +78,16 @@ bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, b
 bool is_label(const TextPiece* piece) {
   constexpr int max_words = 3;
   return piece->text.size() > 1 && ChrUIsUpper(piece->text.front()) && piece->word_count() <= max_words &&
-         std::ranges::all_of(piece->text, [](char16_t letter) {
-           return ChrUIsAlpha(letter) || letter == u' ' || letter == u'.' || letter == u':';
-         });
+         std::ranges::none_of(piece->text, ChrUIsDigit);
 }
 
 // "Invoice no.", "Date" and "Contact" beside their values. Were they read by column, one would have to guess which
 // belongs to which, so two rows are enough.
-bool is_labelled_list(const TableBlock& block, std::span<const BlockColumn> columns) {
-  return columns.size() == 2 && block.size() >= 2 &&
-         std::ranges::all_of(block, [](const PieceLine& line) { return line.size() == 2; }) &&
+bool is_labelled_list(const TableBlock& block, std::span<const BlockColumn> columns, std::ptrdiff_t rows) {
+  const auto has_colon = [](const TextPiece* piece) { return piece->text.ends_with(u':'); };
+  if (columns.size() != 2 || rows < 2) return false;
+  if (columns[0].share(has_colon) == 1) return true;
+  return std::ranges::all_of(block, [](const PieceLine& line) { return line.size() == 2; }) &&
          columns[0].share(is_label) == 1 && columns[1].share(has_number) >= 0.5;
 }
 
@@ -132,11 +132,18 @@ bool is_filled_form(const TableBlock& block, std::ptrdiff_t rows, std::span<cons
   return filled >= 2 && filled >= min_label_share * rows;
 }
 
-// As in the row of references above a letter: "Your reference" over "PT/19", and "Date" over "8 January 2024".
-bool has_labels_over_values(const TableBlock& block, std::size_t columns) {
+// As in the row of references above a letter: "Your reference" over "PT/19", and "Date" over "8 January 2024". So is a
+// bill of one item, which may leave some of its headings without an entry, and go on below its row.
+bool has_labels_over_values(const TableBlock& block, std::span<const int> gutters) {
+  const auto has_entries = [](const PieceLine& line) { return line.size() > 1; };
+  if (block.size() < 2 || gutters.size() < 2 || std::any_of(block.begin() + 2, block.end(), has_entries)) return false;
   const auto is_figure = [](const TextPiece* piece) { return piece->is_figure(); };
-  return block.size() == 2 && columns > 2 && block[0].size() == columns && block[1].size() == columns &&
-         std::ranges::none_of(block[0], is_figure) &&
+  const auto has_label = [&](const TextPiece* value) {
+    return std::ranges::any_of(
+        block[0], [&](const TextPiece* label) { return column_of(*label, gutters) == column_of(*value, gutters); });
+  };
+  return 2 * block[1].size() > gutters.size() + 1 && std::ranges::none_of(block[0], is_figure) &&
+         std::ranges::count_if(block[1], has_label) + 1 >= std::ssize(block[1]) &&
          2 * std::ranges::count_if(block[1], is_figure) >= std::ssize(block[1]);
 }
 
@@ -175,8 +182,8 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
   const MarkOrder marks = mark_order(block, gutters);
   if (marks != MarkOrder::none) return marks == MarkOrder::along_rows;
-  if (has_parted_comments(columns) || is_filled_form(block, rows, rules) ||
-      has_labels_over_values(block, columns.size()) || is_labelled_list(block, columns)) {
+  if (has_parted_comments(columns) || is_filled_form(block, rows, rules) || has_labels_over_values(block, gutters) ||
+      is_labelled_list(block, columns, rows)) {
     return true;
   }
   if (columns.size() == 2 && label_entries(columns[0].pieces, columns[1].pieces)) return true;

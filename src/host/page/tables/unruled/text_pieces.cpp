@@ -466,6 +466,14 @@ void join_stretched_lines(std::span<const LETTER> letters, std::vector<TextPiece
   }
 }
 
+// "5.90 EUR" has as many letters as digits.
+std::u16string_view without_currency_code(std::u16string_view text) {
+  const std::size_t space = text.find_last_of(u' ');
+  const bool has_code = space != text.npos && space + 4 == text.size() && ChrUIsDigit(text[space - 1]) &&
+                        std::ranges::all_of(text.substr(space + 1), ChrUIsUpper);
+  return has_code ? text.substr(0, space) : text;
+}
+
 // Accounts set the currency sign at the left edge of the column, far from its amount and close to the one before.
 void join_currency_signs(std::vector<TextPiece>& pieces) {
   for (TextPiece& sign : pieces) {
@@ -491,7 +499,8 @@ bool TextPiece::has_word() const {
 }
 
 bool TextPiece::is_figure() const {
-  return std::ranges::count_if(text, ChrUIsDigit) >= min_digit_share * static_cast<double>(text.size());
+  const std::u16string_view amount = without_currency_code(text);
+  return std::ranges::count_if(amount, ChrUIsDigit) >= min_digit_share * static_cast<double>(amount.size());
 }
 
 std::vector<int> line_numbers(const CPage& page) {
