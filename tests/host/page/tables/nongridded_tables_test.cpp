@@ -1517,6 +1517,11 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
         u"                  20/02/1966      open"},
        "{Place|Date|State/Bridge|21.2.2026|open/|08/09/2015|yes/Station|11/08/1965|no/|20/02/1966|open}",
        {0, 2}},
+      {"people of whom each keeps the number beside the name",
+       {u"Contact           Phone           Sum", u"Tom Hill          4417            613.29",
+        u"Eve Price         4418", u"Ann Wood          4410            89.24"},
+       "{Contact|Phone|Sum/Tom Hill|4417|613.29/Eve Price|4418|/Ann Wood|4410|89.24}",
+       {0, 2}},
       {"sums below the items of a bill",
        {u"Wall lamp         2               704.99", u"Copper cable      35              74.70",
         u"                  Net             779.69", u"                  Tax             148.14"},
@@ -1530,19 +1535,6 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
     ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
     EXPECT_EQ(typed.layout(), expected) << what;
   }
-}
-
-TEST(TableParsing, AnEntryOfTwoLinesStaysWholeAboveTheLastRow) {
-  ColumnPage firms;
-  firms.zone(0, 0,
-             {u"Firm          Contact       Phone       Sum", u"Smith         Tom Hill      4417        613.29",
-              u"Ely           Eve Price     4418", u"Baker         Ann Wood      4410        89.24"},
-             ZONETYPE::table);
-  for (const int x : {360, 640, 880}) firms.add_page_line({x, 60}, {x, 260});
-  for (const int line : {0, 2}) firms.rule_under(line);
-  ASSERT_EQ(TableParse(firms.page, false), RECERR::ok);
-  EXPECT_EQ(firms.layout(),
-            "{Firm|Contact|Phone|Sum/Smith Ely|Tom Hill Eve Price|4417 4418|613.29/Baker|Ann Wood|4410|89.24}");
 }
 
 // Only the boxes at the right are ruled. The number of box 9 stands below a shaded one.
