@@ -32,7 +32,7 @@ std::optional<int> gutter_between_tables(const TableBlock& table, std::span<cons
 std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const int> gutters);
 
 // A list and the text beside it may have one line pitch: "3 tbsp sugar" and "committee met again in the spring". Unlike
-// that of a table, the text runs on from entry to entry. Answers the gutter before it.
+// that of a table, the text runs on from entry to entry. Answers the gutter between them.
 std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const int> gutters);
 
 // A caption and a heading in the next column of a newsletter may stand level with two rows. They are few, and flush

@@ -306,6 +306,7 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   if (const std::vector<int> folds = judged_folds(stack, gutters, page.judged); !folds.empty())
     return collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
+  if (const std::optional<int> cut = edge_of_running_text(stack, gutters)) return collect_from_both_sides(*cut);
   if (const std::optional<int> cut = edge_of_labelled_box(stack, gutters)) return collect_from_both_sides(*cut);
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
@@ -315,7 +316,6 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
     collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   } else if (is_table(stack, gutters, page.rules, page.judged)) {
     if (const std::optional<int> cut = gutter_between_tables(stack, gutters)) return collect_from_both_sides(*cut);
-    if (const std::optional<int> cut = edge_of_running_text(stack, gutters)) return collect_from_both_sides(*cut);
     if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
       return collect_from_both_sides(*cut);
     if (const std::optional<std::size_t> cut = line_around_prose(stack, page.prose))
