@@ -232,15 +232,22 @@ std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const
 
 std::optional<int> gutter_between_tables(const TableBlock& table, std::span<const int> gutters) {
   for (const int gutter : gutters) {
-    const auto is_left = [&](const PieceLine& line) { return line.size() > 1 && line.back()->box.left < gutter; };
-    const auto is_right = [&](const PieceLine& line) {
-      return line.front()->box.left >= gutter && std::ranges::any_of(line, &TextPiece::has_word);
-    };
-    const auto is_across = [&](const PieceLine& line) {
-      return line.front()->box.left < gutter && line.back()->box.left >= gutter;
-    };
-    const auto rows_at_sides = std::min(std::ranges::count_if(table, is_left), std::ranges::count_if(table, is_right));
-    if (std::ranges::count_if(table, is_across) < rows_at_sides) return gutter;
+    int left = 0;
+    int right = 0;
+    int across = 0;
+    bool has_value_across = false;
+    for (const PieceLine& line : table) {
+      const auto next = std::ranges::find_if(line, [&](const TextPiece* piece) { return piece->box.left >= gutter; });
+      if (next == line.end()) {
+        left += line.size() > 1;
+      } else if (next == line.begin()) {
+        ++right;
+      } else {
+        ++across;
+        has_value_across |= has_number(*next);
+      }
+    }
+    if (across < std::min(left, right) && !has_value_across) return gutter;
   }
   return {};
 }
