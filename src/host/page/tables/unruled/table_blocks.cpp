@@ -306,11 +306,12 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   if (const std::vector<int> folds = judged_folds(stack, gutters, page.judged); !folds.empty())
     return collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
-  if (const std::optional<int> cut = edge_of_running_text(stack, gutters)) return collect_from_both_sides(*cut);
   if (const std::optional<int> cut = edge_of_labelled_box(stack, gutters)) return collect_from_both_sides(*cut);
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
     for (const TableBlock& run : runs) collect_tables(run, page, tables);
+  } else if (const std::optional<int> cut = edge_of_running_text(stack, gutters)) {
+    collect_from_both_sides(*cut);
   } else if (const std::vector<int> folds = folds_of(stack);
              !folds.empty() && !are_surely_rows(stack, folds, page.judged)) {
     collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
