@@ -1496,18 +1496,6 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
   }
 }
 
-TEST(TableParsing, LabelsKeepTheirFiguresWhereTheRulesCoverTheFiguresAlone) {
-  ColumnPage estimate;
-  estimate.zone(0, 0,
-                {u"              Cost", u"Parts         2100", u"Labour         300", u"Paint          225",
-                 u"Total         2625"},
-                ZONETYPE::table);
-  estimate.add_page_line({360, 60}, {360, 310});
-  for (const int y : {110, 260}) estimate.add_page_line({360, y}, {460, y});
-  ASSERT_EQ(TableParse(estimate.page, false), RECERR::ok);
-  EXPECT_EQ(estimate.layout(), "{|Cost/Parts|2100/Labour|300/Paint|225/Total|2625}");
-}
-
 TEST(TableParsing, AnEntryOfTwoLinesStaysWholeAboveTheLastRow) {
   ColumnPage firms;
   firms.zone(0, 0,
@@ -1562,6 +1550,18 @@ TEST(TableParsing, LabelsBesideTheBoxesOfAFormAreInTheirRowsAndMergedCellsStayWh
     ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
     EXPECT_EQ(typed.layout(), expected);
   }
+}
+
+TEST(TableParsing, LabelsKeepTheirFiguresWhereTheRulesCoverTheFiguresAlone) {
+  ColumnPage estimate;
+  estimate.zone(0, 0,
+                {u"              Cost", u"Parts         2100", u"Labour         300", u"Paint          225",
+                 u"Total         2625"},
+                ZONETYPE::table);
+  estimate.add_page_line({360, 60}, {360, 310});
+  for (const int y : {110, 260}) estimate.add_page_line({360, y}, {460, y});
+  ASSERT_EQ(TableParse(estimate.page, false), RECERR::ok);
+  EXPECT_EQ(estimate.layout(), "{|Cost/Parts|2100/Labour|300/Paint|225/Total|2625}");
 }
 
 TEST(TableParsing, WhiteGapsMakeCellsUnlessOnlyGridsAreWanted) {
