@@ -101,9 +101,11 @@ class Surroundings {
     const std::size_t start = start_of([](char16_t code) { return ChrUIsDigit(code) || is_one_of(code, u".,;"); });
     const std::size_t length = base_ + 1 - start;
     const bool follows_icon = letters_[start].code == u'0' && !is_one_of(code_at(start + 1), u".,");  // read as a 0
-    if (follows_icon || !stands_above_all(letters_.subspan(start, length))) return false;
+    const std::span<const LETTER> number = letters_.subspan(start, length);
+    if (follows_icon || !stands_above_all(number)) return false;
     const bool is_ten = length == 2 && letters_[start].code == u'1' && letters_[base_].code == u'0';
-    if (length > longest_doubtful) return !may_be_old_style(letters_.subspan(start, length)) && !may_be_cents(start);
+    if (length > longest_doubtful)
+      return !may_be_old_style(number) && !has_lost_its_foot(number) && !may_be_cents(start);
     return ChrUIsDigit(letters_[base_].code) &&
            (length == 1 || is_ten || power_.figures() == 2 || stands_in_formula(start));
   }
@@ -112,6 +114,15 @@ class Surroundings {
   bool stands_above_all(std::span<const LETTER> number) const {
     return std::ranges::all_of(number, [&](const LETTER& figure) {
       return !ChrUIsDigit(figure.code) || ends_above_foot(letters_[power_.end - 1], figure);
+    });
+  }
+
+  // On worn receipts, no more than the upper half may be left of a 7, but that is as wide as ever.
+  bool has_lost_its_foot(std::span<const LETTER> number) const {
+    constexpr double max_share = 0.75;  // of the widest figure; raised ones of 6 to 12 pt have 0.4 to 0.75
+    const LETTER& mark = letters_[power_.end - 1];
+    return std::ranges::none_of(number, [&](const LETTER& figure) {
+      return ChrUIsDigit(figure.code) && mark.width <= max_share * figure.width;
     });
   }
 
