@@ -253,20 +253,20 @@ TEST(Mending, ASmallCapitalThatHasNoShapeOfASmallLetterIsOneToo) {
 // The figures of a footnote and of crooked type may stand uneven, too.
 TEST(Mending, RaisesOnlySmallFiguresBehindATenOrALongNumber) {
   const struct {
-    std::u16string_view number;
-    int height;
+    std::u16string_view number, mark;
+    int width, height;
     std::string_view expected;
-  } cases[] = {{u"10", 14, "10³\n"},
-               {u"10", 22, "103\n"},
-               {u"40", 14, "403\n"},
-               {u"8935", 14, "8935³\n"},
-               {u"1654,", 14, "1654,³\n"}};
-  for (const auto& [number, height, expected] : cases) {
+  } cases[] = {
+      {u"10", u"3", 9, 14, "10³\n"},       {u"10", u"3", 14, 22, "103\n"},      {u"40", u"3", 9, 14, "403\n"},
+      {u"8935", u"3", 9, 14, "8935³\n"},   {u"8935", u"7", 14, 14, "89357\n"},  // a 7 without its foot
+      {u"1654,", u"3", 9, 14, "1654,³\n"}, {u"129.", u"95", 9, 14, "129.95\n"}, {u"2008.", u"18", 9, 14, "2008.¹⁸\n"}};
+  for (const auto& [number, mark, width, height, expected] : cases) {
     CPage page;
     CLetterCont& letters = page.GetLetters();
     int left = 0;
     for (const char16_t figure : number) letters.AddLetter(letter_at(figure, {left += 20, 78, left + 14, 100}));
-    letters.AddLetter(letter_at(u'3', {left + 18, 90 - height, left + 32, 90}));
+    for (const char16_t figure : mark)
+      letters.AddLetter(letter_at(figure, {left += 18, 90 - height, left + width, 90}));
     letters.AddLineEnd();
     raise_powers(letters);
     EXPECT_EQ(printed(page), expected);

@@ -101,9 +101,11 @@ class Surroundings {
     const std::size_t start = start_of([](char16_t code) { return ChrUIsDigit(code) || is_one_of(code, u".,;"); });
     const std::size_t length = base_ + 1 - start;
     const bool follows_icon = letters_[start].code == u'0' && !is_one_of(code_at(start + 1), u".,");  // read as a 0
-    if (follows_icon || !stands_above_all(letters_.subspan(start, length))) return false;
+    const std::span<const LETTER> number = letters_.subspan(start, length);
+    if (follows_icon || !stands_above_all(number)) return false;
     const bool is_ten = length == 2 && letters_[start].code == u'1' && letters_[base_].code == u'0';
-    if (length > longest_doubtful) return !may_be_old_style(letters_.subspan(start, length));
+    if (length > longest_doubtful)
+      return !may_be_old_style(number) && !has_lost_its_foot(number) && !may_be_cents(start);
     return ChrUIsDigit(letters_[base_].code) &&
            (length == 1 || is_ten || power_.figures() == 2 || stands_in_formula(start));
   }
@@ -115,11 +117,27 @@ class Surroundings {
     });
   }
 
+  // On worn receipts, no more than the upper half may be left of a 7, but that is as wide as ever.
+  bool has_lost_its_foot(std::span<const LETTER> number) const {
+    constexpr double max_share = 0.75;  // of the widest figure; raised ones of 6 to 12 pt have 0.4 to 0.75
+    const LETTER& mark = letters_[power_.end - 1];
+    return std::ranges::none_of(number, [&](const LETTER& figure) {
+      return ChrUIsDigit(figure.code) && mark.width <= max_share * figure.width;
+    });
+  }
+
   // In "45742", all figures but the last may hang. Then only one that begins above them is raised.
   bool may_be_old_style(std::span<const LETTER> number) const {
     const LETTER& mark = letters_[power_.end - 1];
     return is_one_of(mark.code, u"012") && mark.top >= number.front().top - mark.height / 10 &&
            std::ranges::none_of(number, [](const LETTER& figure) { return is_one_of(figure.code, u"01268"); });
+  }
+
+  // Price tags raise the cents of "$129.95", too. But in "until 2008.¹⁸", two figures mark a footnote.
+  bool may_be_cents(std::size_t start) const {
+    const bool follows_year = letters_[base_].code == u'.' && base_ - start == 4 &&
+                              is_one_of(letters_[start].code, u"12") && (start == 0 || letters_[start - 1].is_space());
+    return power_.figures() == 2 && !ChrUIsDigit(letters_[base_].code) && !follows_year;
   }
 
   // "x²" or "E = mc²", but no mark behind a word. In "5 m2" the unit cannot be mistaken.

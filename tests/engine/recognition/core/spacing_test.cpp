@@ -116,6 +116,7 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
       {u"ab7d", {2, 14, 2}, "ab 7d"},
       {u"R R2Y", {7, 2, 2}, "RR2Y"},
       {u"I NV/23", {7, 2, 2, 2, 2}, "INV/23"},
+      {u"I NV/-23", {7, 2, 2, 2, 2, 2}, "INV/-23"},  // as the two clumps of the V in "INV-23" are first read
       {u"DIN A4", {2, 2, 7, 2}, "DIN A4"},
       {u"2345", {2, 4, 2}, "2345"},
       {u"2345", {2, 6, 2}, "23 45"},

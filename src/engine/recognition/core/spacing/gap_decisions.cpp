@@ -113,9 +113,10 @@ bool is_beside_overhang(const PlacedChar& left, const PlacedChar& right) {
 bool is_inside_lone_code(const MeasuredGap&, const PlacedChar& left, const PlacedChar& right) {
   constexpr double narrowest_space = 0.4;  // in x-heights
   const CLUMP* before = left.group->start->previous();
+  // A V may consist of two clumps, of which the second passes for a slash or an l.
+  const auto may_precede_figure = [](char16_t ch) { return ChrUIsAlpha(ch) || is_one_of(ch, u"/-"); };
   const CLUMP* next = right.group->end;
-  while (next && ChrUIsUpper(next->first_char())) next = next->next();
-  if (next && is_one_of(next->first_char(), u"/-")) next = next->next();
+  while (next && may_precede_figure(next->first_char())) next = next->next();
   const bool begins_word = !before || before->is_space();  // unlike the R of "PAPER A4"
   return !is_in_text(left) && begins_word && ChrUIsUpper(left.choice->get_ch()) &&
          ChrUIsUpper(right.choice->get_ch()) && next && !next->is_space() && ChrUIsDigit(next->first_char()) &&
