@@ -157,13 +157,13 @@ class PanelSearch {
   bool found() const { return std::ranges::any_of(panels_, &Panel::chosen); }
 
   void redraw_bilevel(CImage& image) const {
-    const Components tops(tops_of_frames());  // before the image changes
+    const Components frames(frames_round_bars());  // before the image changes
     for_each_panel_run([&](int, int y, const PixelRun& run) {
       const tagRECT span{run.start, y, run.end, y + 1};
       image.InvertRect(&span);
     });
     for_each_edge_run([&](int y, const PixelRun& run) { fill_bits(image.row(y), run.start, run.end, false); });
-    tops.for_each_run([&](int, int y, const PixelRun& run) { fill_bits(image.row(y), run.start, run.end, true); });
+    frames.for_each_run([&](int, int y, const PixelRun& run) { fill_bits(image.row(y), run.start, run.end, true); });
   }
 
   // At a fixed limit, the soft edges of white letters on a mid-tone count as light, and their counters close. So each
@@ -248,7 +248,7 @@ class PanelSearch {
         *pixel = levels[*pixel];
     });
     for_each_edge_run([&](int y, const PixelRun& run) { std::fill_n(grey.row(y) + run.start, run.length(), white); });
-    Components(tops_of_frames()).for_each_run([&](int, int y, const PixelRun& run) {
+    Components(frames_round_bars()).for_each_run([&](int, int y, const PixelRun& run) {
       std::fill_n(grey.row(y) + run.start, run.length(), 0);
     });
   }
@@ -282,18 +282,23 @@ class PanelSearch {
     });
   }
 
+  // From a soft edge outside the one to a soft edge inside the other.
+  static CImage rim_between(CImage outer, CImage inner) {
+    for (int i = 0; i < soft_edge; ++i) {
+      ImgDilatation8(outer);
+      ImgErosion8(inner);
+    }
+    AndImgs(inner, outer);
+    XorImgs(outer, inner);
+    return outer;
+  }
+
   // The blurred or ragged rim of a panel would otherwise stay behind as a broken frame.
   template <typename Visit>
   void for_each_edge_run(Visit visit) const {
-    CImage inner(dark_.size(), dark_.resolution(), 1);
-    for_each_panel_run([&](int, int y, const PixelRun& run) { fill_bits(inner.row(y), run.start, run.end, true); });
-    CImage rim = inner;
-    for (int i = 0; i < soft_edge; ++i) {
-      ImgDilatation8(rim);
-      ImgErosion8(inner);
-    }
-    XorImgs(rim, inner);
-    Components(rim).for_each_run([&](int, int y, const PixelRun& run) { visit(y, run); });
+    CImage panels(dark_.size(), dark_.resolution(), 1);
+    for_each_panel_run([&](int, int y, const PixelRun& run) { fill_bits(panels.row(y), run.start, run.end, true); });
+    Components(rim_between(panels, panels)).for_each_run([&](int, int y, const PixelRun& run) { visit(y, run); });
   }
 
   // A table has rules between its sides as well, and needs no other top.
@@ -313,34 +318,21 @@ class PanelSearch {
            });
   }
 
-  // Under the dark bar of its heading, the frame of a notice or form has no other top. Left open, its sides would be
-  // read as "I". So such a bar keeps its lower edge.
-  CImage tops_of_frames() const {
-    constexpr int thickness = 2;
-    CImage tops(dark_.size(), dark_.resolution(), 1);
-    std::vector<std::vector<int>> feet(panels_.size());  // of each column of such a bar
-    for (int i = 0; i < shapes_.size(); ++i) {
-      const tagRECT& bar = shapes_[i].box;
-      if (panels_[i].chosen && is_bar_of_frame(bar)) feet[i].resize(bar.width());
-    }
-    for_each_panel_run([&](int number, int y, const PixelRun& run) {
-      if (feet[number].empty()) return;
-      const auto first = feet[number].begin() - shapes_[number].box.left;
-      std::fill(first + run.start, first + run.end, y + 1);
+  // The dark bar of its heading is the top of the frame of a notice or form. Left open, the sides would be read as "I".
+  // So the frame is led on round such a bar. There is no rule under the heading, which would part it from its text.
+  CImage frames_round_bars() const {
+    CImage bars(dark_.size(), dark_.resolution(), 1);
+    CImage bars_and_feet = bars;
+    std::vector<bool> is_framed(panels_.size());
+    for (int i = 0; i < shapes_.size(); ++i) is_framed[i] = panels_[i].chosen && is_bar_of_frame(shapes_[i].box);
+    for_each_span([&](int number, int y, const PixelRun& span) {
+      if (!is_framed[number]) return;
+      fill_bits(bars.row(y), span.start, span.end, true);
+      for (const int row : {y, y + 2 * soft_edge}) fill_bits(bars_and_feet.row(row), span.start, span.end, true);
     });
-    for (int i = 0; i < shapes_.size(); ++i) {
-      const int width = static_cast<int>(feet[i].size());
-      for (int column = 0; column < width; ++column) {
-        // The corners of a bar that slants are no part of its foot.
-        const int foot = feet[i][std::clamp(column, soft_edge, width - 1 - soft_edge)];
-        const int x = shapes_[i].box.left + column;
-        const int end = std::min(foot + soft_edge, dark_.height());
-        for (int y = std::max(foot - thickness, 0); y < end; ++y) {
-          if (bit_at(dark_.row(y), x)) set_bit(tops.row(y), x);
-        }
-      }
-    }
-    return tops;
+    CImage frames = rim_between(std::move(bars), std::move(bars_and_feet));
+    AndImgs(frames, dark_);
+    return frames;
   }
 
   const CImage& dark_;

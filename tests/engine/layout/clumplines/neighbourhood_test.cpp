@@ -140,11 +140,21 @@ TEST(DottedLines, AColumnOfStrokesIsALineUnlessItKeepsStepWithTheTextBesideIt) {
     for (const int left : {100, 120, 140, 400, 420}) {
       repeat_box(inked, {left, 102, left + 14, 124}, {0, pitch_of_text}, 480 / pitch_of_text);
     }
-    SearchedBlock block(inked);
+    SearchedBlock block(pixels_from_boxes(1700, 700, inked));
     block.read_all_as(u'l');
     block.search();
     EXPECT_EQ(block.lines().size(), lines);
   }
+}
+
+// As of a coupon.
+TEST(DottedLines, DashedColumnsAreNoTextForEachOther) {
+  std::vector<I2BOX> inked;
+  for (const int left : {100, 900}) repeat_box(inked, {left, 100, left + 4, 124}, {0, 40}, 12);
+  repeat_box(inked, {600, 300, 614, 322}, {20, 0}, 10);
+  SearchedBlock block(inked);
+  block.search();
+  EXPECT_EQ(block.lines().size(), 2);
 }
 
 TEST(DottedLines, DashedFrameGoesWithItsCornersAndShortSidesAndTheWordInItStays) {

@@ -51,7 +51,6 @@ TEST(MarkLineClumps, RemovesTheSideOfALowBoxInOnePiece) {
   const I2BOX side(299, 499, 701, 502);
   const I2BOX longer(280, 499, 701, 502);
   EXPECT_EQ(survivors({side}, true), std::vector{false});
-  EXPECT_EQ(survivors({I2BOX(299, 494, 701, 506)}, true, 12), std::vector{false});
   EXPECT_EQ(survivors({longer}, true), std::vector{true});
   EXPECT_EQ(survivors({side}, false), std::vector{true});
 }

@@ -48,8 +48,8 @@ TEST(DarkPanels, LabelsUnderLargerIconsBecomeInk) {
   EXPECT_EQ(Components(page).size(), 6 * 5);
 }
 
-// The sides of an open frame would be read as "I".
-TEST(DarkPanels, TheBarOverANoticeLeavesItsFrameClosed) {
+// The sides of an open frame would be read as "I", and a rule under the heading would part it from its text.
+TEST(DarkPanels, TheFrameOfANoticeIsLedOnRoundTheBarOfItsHeading) {
   CImage page({600, 300}, {}, 1);
   paint(page, {50, 50, 550, 250}, 1);
   paint(page, {54, 80, 546, 246}, 0);
@@ -57,6 +57,8 @@ TEST(DarkPanels, TheBarOverANoticeLeavesItsFrameClosed) {
   lighten_dark_panels(page, letter_height);
   EXPECT_EQ(Components(page).size(), 1 + 6);
   EXPECT_EQ(Components(page, false).size(), 2);
+  EXPECT_EQ(page.GetPixel(300, 50), 1);
+  EXPECT_EQ(page.GetPixel(300, 79), 0);
 }
 
 // As beside the unread messages of a menu.

@@ -1014,6 +1014,13 @@ TEST(NongriddedTables, WordsInColumnsAreRowsOfAStaffListButNotOfListsBesideEachO
             "[Hall/Coat hooks/Wall clock/Picture frame/Step ladder]");
 }
 
+// The longest of them sets the measure, so the others seem to fill it as those of a paragraph do.
+TEST(NongriddedTables, ThreeShortFactsAreNoParagraph) {
+  ColumnPage sheet;
+  sheet.zone(0, 0, {u"Returns", u"Time", u"Cost"}).zone(20, 0, {u"within 30 days", u"2 to 3 weeks", u"free"});
+  EXPECT_EQ(sheet.found(), "{Returns|within 30 days/Time|2 to 3 weeks/Cost|free}");
+}
+
 TEST(NongriddedTables, TextThatRunsOnFromEntryToEntryStandsBesideTheList) {
   ColumnPage recipe;
   recipe.zone(0, 0, {u"2 eggs", u"100 ml milk", u"3 tbsp sugar", u"1 pinch of salt", u"200 g flour", u"50 g butter"});
@@ -1024,6 +1031,22 @@ TEST(NongriddedTables, TextThatRunsOnFromEntryToEntryStandsBesideTheList) {
             "[2 eggs/100 ml milk/3 tbsp sugar/1 pinch of salt/200 g flour/50 g butter]"
             "[Beat the eggs with half of the/sugar./Warm the milk and the rest of the sugar in a/"
             "small pan. Fold in the flour./Melt the butter./Bake it for an hour.]");
+
+  ColumnPage bridge;  // as layout joins the lines where both stand close together
+  bridge.zone(0, 0,
+              {u"The old bridge was closed for repairs, and all     Adults      5.60",
+               u"traffic was led around the village until the       Children    2.40",
+               u"end of May. The market moved to the square in      Groups     20.00",
+               u"front of the new hall.                             Dogs        1.00"});
+  EXPECT_THAT(bridge.found(), testing::EndsWith("{Adults|5.60/Children|2.40/Groups|20.00/Dogs|1.00}"));
+
+  ColumnPage glossary;  // whose meanings end where the next term begins
+  glossary.zone(0, 0, {u"Acorn", u"Barley", u"Chapel", u"Dairy", u"Eels"});
+  glossary.zone(
+      12, 0,
+      {u"The fruit of the oak, once fed to pigs.", u"see oats", u"A small church without a parish of its own.",
+       u"see sheep", u"They were caught in traps of willow."});
+  EXPECT_THAT(glossary.found(), testing::HasSubstr("/Barley|see oats/"));
 
   ColumnPage town;
   town.zone(0, 0, {u"Founded", u"Mayor", u"Area", u"Parking", u"Length"});
@@ -1539,6 +1562,11 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
         u"                  20/02/1966      open"},
        "{Place|Date|State/Bridge|21.2.2026|open/|08/09/2015|yes/Station|11/08/1965|no/|20/02/1966|open}",
        {0, 2}},
+      {"people of whom each keeps the number beside the name",
+       {u"Contact           Phone           Sum", u"Tom Hill          4417            613.29",
+        u"Eve Price         4418", u"Ann Wood          4410            89.24"},
+       "{Contact|Phone|Sum/Tom Hill|4417|613.29/Eve Price|4418|/Ann Wood|4410|89.24}",
+       {0, 2}},
       {"sums below the items of a bill",
        {u"Wall lamp         2               704.99", u"Copper cable      35              74.70",
         u"                  Net             779.69", u"                  Tax             148.14"},
@@ -1552,19 +1580,6 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
     ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
     EXPECT_EQ(typed.layout(), expected) << what;
   }
-}
-
-TEST(TableParsing, AnEntryOfTwoLinesStaysWholeAboveTheLastRow) {
-  ColumnPage firms;
-  firms.zone(0, 0,
-             {u"Firm          Contact       Phone       Sum", u"Smith         Tom Hill      4417        613.29",
-              u"Ely           Eve Price     4418", u"Baker         Ann Wood      4410        89.24"},
-             ZONETYPE::table);
-  for (const int x : {360, 640, 880}) firms.add_page_line({x, 60}, {x, 260});
-  for (const int line : {0, 2}) firms.rule_under(line);
-  ASSERT_EQ(TableParse(firms.page, false), RECERR::ok);
-  EXPECT_EQ(firms.layout(),
-            "{Firm|Contact|Phone|Sum/Smith Ely|Tom Hill Eve Price|4417 4418|613.29/Baker|Ann Wood|4410|89.24}");
 }
 
 // Only the boxes at the right are ruled. The number of box 9 stands below a shaded one.
@@ -1608,6 +1623,18 @@ TEST(TableParsing, LabelsBesideTheBoxesOfAFormAreInTheirRowsAndMergedCellsStayWh
     ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
     EXPECT_EQ(typed.layout(), expected);
   }
+}
+
+TEST(TableParsing, LabelsKeepTheirFiguresWhereTheRulesCoverTheFiguresAlone) {
+  ColumnPage estimate;
+  estimate.zone(0, 0,
+                {u"              Cost", u"Parts         2100", u"Labour         300", u"Paint          225",
+                 u"Total         2625"},
+                ZONETYPE::table);
+  estimate.add_page_line({360, 60}, {360, 310});
+  for (const int y : {110, 260}) estimate.add_page_line({360, y}, {460, y});
+  ASSERT_EQ(TableParse(estimate.page, false), RECERR::ok);
+  EXPECT_EQ(estimate.layout(), "{|Cost/Parts|2100/Labour|300/Paint|225/Total|2625}");
 }
 
 TEST(TableParsing, WhiteGapsMakeCellsUnlessOnlyGridsAreWanted) {

@@ -38,6 +38,7 @@ constexpr int min_dash_aspect = 3;
 constexpr double max_members_per_run_member = 1.5;
 constexpr double min_share_in_step = 0.75;
 constexpr double min_gap_between_lines = 0.5;  // in heights of the capitals
+constexpr double min_capital = 0.06;           // in inches: print of 6 points
 
 int count_marked(const RepeatChain& chain, Flags<CLUMP_FLAGS> marks) {
   return static_cast<int>(std::ranges::count_if(chain.members, [&](const CLUMP* clump) { return clump->flag(marks); }));
@@ -84,26 +85,29 @@ bool is_column_of_characters(const RepeatChain& chain) {
   return std::ssize(chain.members) < 2 * strokes;
 }
 
-bool has_gaps_between_lines(const RepeatChain& chain) {
+// Dashes are often smaller, or stand closer.
+bool has_size_and_gaps_of_letters(const RepeatChain& chain, int dpi) {
   const int span = chain.members.back()->box.bottom - chain.members.front()->box.top;
   const double gap = (span - chain.piece_count * chain.piece_length) / (chain.piece_count - 1);
-  return gap > min_gap_between_lines * chain.piece_length;
+  return chain.piece_length > min_capital * dpi && gap > min_gap_between_lines * chain.piece_length;
 }
 
-// The widths of the clumps beside a column that reach across that height.
+// The widths of the clumps beside a column that reach across that height. The dashes of another column are no text: the
+// sides of a coupon keep step with each other.
 int ink_beside(EDGES_GRID& grid, const CLUMP& mark, int y) {
   const CellRange cells{0, grid.cols - 1, grid.row_of(y - grid.dpi / 4), grid.row_of(y + grid.dpi / 4)};
   int ink = 0;
   for (const CLUMP& clump : grid.clumps_in(cells)) {
     const bool beside = clump.box.right <= mark.box.left || mark.box.right <= clump.box.left;
-    if (beside && clump.box.top <= y && y < clump.box.bottom) ink += clump.box.width();
+    if (beside && !clump.flag(repeat_marks(RunAxis::column)) && clump.box.top <= y && y < clump.box.bottom)
+      ink += clump.box.width();
   }
   return ink;
 }
 
 // A list may hold an "l" or a bar in every line, which no reading tells from a dash. But each has its line of text
 // beside it, and white beside the gap to the next. A column between ruling lines is a block of its own with nothing
-// beside it. There only dashes that stand closer than lines of text make a rule.
+// beside it.
 bool keeps_step_with_text(EDGES_GRID& grid, const RepeatChain& chain) {
   int in_step = 0;
   int ink_before = 0;
@@ -116,7 +120,7 @@ bool keeps_step_with_text(EDGES_GRID& grid, const RepeatChain& chain) {
     stands_alone &= ink == 0 && ink_after == 0;
     ink_before = ink_after;
   }
-  if (stands_alone) return has_gaps_between_lines(chain);
+  if (stands_alone) return has_size_and_gaps_of_letters(chain, grid.dpi);
   return in_step >= min_share_in_step * (std::ssize(chain.members) - 1);
 }
 

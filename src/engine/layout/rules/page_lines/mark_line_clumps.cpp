@@ -80,7 +80,7 @@ void test_against_line(LINE_PART_RECORD& record, PAGE_LINE_PARTS& entry, const L
   if (thick_line_ignores(line, *record.clump, box, grid) || !record.meets_first_time(entry)) return;
 
   if (box.height() - piece_height_slack <= stroke.height()) {
-    if ((line.width >= min_thick_width && is_much_longer) || lies_beside_stroke(box, stroke)) return;
+    if (line.width >= min_thick_width || lies_beside_stroke(box, stroke)) return;
     record.state = LPS_PART;
     record.thin_part = true;
     entry.parts.push_back(&record);

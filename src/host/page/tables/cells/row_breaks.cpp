@@ -111,27 +111,15 @@ bool ends_wrapped_label(const PieceLine& line, const PieceLine& above, std::span
          label.word_count() >= min_words_before_wrap && rest.baseline - label.baseline < widest_wrap * rest.size;
 }
 
-// In a sheet of facts, each rule lies under the heading of a section. The first entry of a ruled row may end in such a
-// line, too, but seldom does so row after row below two lines that may be facts.
+// In a sheet of facts, each rule lies under the heading of a section.
 bool rules_lie_under_headings(std::span<const PieceLine> lines, std::span<const int> gutters,
                               std::span<const int> row_rules) {
-  const auto goes_on = [](const PieceLine& line) { return ChrUIsLower(line.front()->text.front()); };
-  std::ptrdiff_t facts = 0;
-  std::ptrdiff_t sections = 0;
-  auto first = lines.begin();
-  for (const int rule : row_rules) {
-    const auto below =
-        std::find_if(first, lines.end(), [&](const PieceLine& line) { return line.front()->baseline > rule; });
-    if (below == first) continue;
+  return std::ranges::all_of(row_rules, [&](int rule) {
+    const auto below = std::ranges::find_if(lines, [&](const PieceLine& line) { return line[0]->baseline > rule; });
+    if (below == lines.begin()) return true;
     const PieceLine& heading = below[-1];
-    if (heading.size() > 1 || column_of(*heading.front(), gutters) > 0 || goes_on(heading)) return false;
-    const auto rows =
-        std::count_if(first, below, [&](const PieceLine& line) { return line.size() > 1 && !goes_on(line); });
-    facts += rows;
-    sections += below - first > 1;
-    first = below;
-  }
-  return sections > 0 && facts >= 2 * sections;
+    return heading.size() == 1 && column_of(*heading[0], gutters) == 0 && !ChrUIsLower(heading[0]->text.front());
+  });
 }
 
 // Rather than groups of rows, which have many lines or several figures.

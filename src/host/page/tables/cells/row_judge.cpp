@@ -1,6 +1,6 @@
 // Of all ways to part the lines of text between two rules into rows, takes the likeliest. It weighs all cells together:
 // where does the text of any run on, where had its next word no room, and which cells would a row leave empty? The rows
-// count only where they explain most of the entries, and where those of the whole table say that its rules part groups.
+// count only where those of the whole table say that its rules part groups.
 #include "host/page/tables/cells/row_judge.h"
 
 #include <algorithm>
@@ -10,39 +10,40 @@
 #include <string_view>
 #include <utility>
 
+#include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
 
-// The weights were fitted by search to 9,000 drawn and 60 real tables in which contents, blanks, rules, spacing and
-// level vary on their own, from accounts and rotas to timetables, calendars, sheets of labels and lists of pros and
-// cons.
+// `zelk-train rows` fits these weights to drawn tables of all kinds, and writes them here.
 
 // That a line begins an entry, rather than going on with the line above it in its cell.
-constexpr int for_two_figures = 36;
-constexpr int for_like_texts = 4;
-constexpr int for_like_neighbours = -6;  // where it is unlike the line above: "Maths / Ms Wood" beside "Art / Mr Hill"
-constexpr int for_wide_gap = 44;
-constexpr int for_narrow_gap = -14;  // where others are wide
-constexpr int for_words = 4;
-constexpr int for_sentence = -22;         // below as many words as sentences have
-constexpr int for_room_above_label = 15;  // where its first word would have fitted
-constexpr int for_small_letter = -26;
-constexpr int for_list_item = -36;  // "- Red hands": a list fills one cell
+INT_THRESHOLD for_two_figures{"rows_for_two_figures", 14};
+INT_THRESHOLD for_like_texts{"rows_for_like_texts", 5};
+// Where it is unlike the line above: "Maths / Ms Wood" beside "Art / Mr Hill".
+INT_THRESHOLD for_like_neighbours{"rows_for_like_neighbours", -8};
+INT_THRESHOLD for_wide_gap{"rows_for_wide_gap", 21};
+INT_THRESHOLD for_narrow_gap{"rows_for_narrow_gap", -5};  // where others are wide
+INT_THRESHOLD for_words{"rows_for_words", 2};
+INT_THRESHOLD for_sentence{"rows_for_sentence", -4};                  // below as many words as sentences have
+INT_THRESHOLD for_room_above_label{"rows_for_room_above_label", 11};  // where its first word would have fitted
+INT_THRESHOLD for_small_letter{"rows_for_small_letter", -65};
+INT_THRESHOLD for_list_item{"rows_for_list_item", -19};  // "- Red hands": a list fills one cell
 
 // That lines make a row.
-constexpr int for_row = -5;
-constexpr int for_empty_cell = -7;  // unless a label alone names the rows below
-constexpr int for_entry_out_of_level = -34;
-constexpr int for_level_at_bottom = -16;      // once, as all rows are level in the same way
-constexpr int for_wrap_in_each_cell = -19;    // such rows are seldom left without rules
-constexpr int for_words_below_heading = -23;  // in the first ruled row: "Border / Deaths" are headings of two lines
+INT_THRESHOLD for_row{"rows_for_row", -3};
+INT_THRESHOLD for_empty_cell{"rows_for_empty_cell", -8};  // unless a label alone names the rows below
+INT_THRESHOLD for_entry_out_of_level{"rows_for_entry_out_of_level", -65};
+INT_THRESHOLD for_level_at_bottom{"rows_for_level_at_bottom", -18};      // once, as all rows are level in the same way
+INT_THRESHOLD for_wrap_in_each_cell{"rows_for_wrap_in_each_cell", -35};  // such rows are seldom left without rules
+// In the first ruled row: "Border / Deaths" are headings of two lines.
+INT_THRESHOLD for_words_below_heading{"rows_for_words_below_heading", -6};
 
-// That the rules of a table part groups of rows rather than rows: the more there are, the less likely.
-constexpr int for_rule = -18;
-constexpr int for_whole_row = -19;  // likewise
+// That the rules of a table part groups of rows rather than rows.
+INT_THRESHOLD for_group{"rows_for_group", -9};  // for each that has several
+INT_THRESHOLD for_whole_row{"rows_for_whole_row", -14};
 
 // Where the short entries of a row stand beside the long ones.
 enum class Level { top, middle, bottom };
@@ -415,10 +416,13 @@ std::vector<RowsInCells> judge_rows(std::span<const RuledRow> rows, bool may_beg
   std::vector<JudgedRow> judged;
   for (const RuledRow& row : rows) judged.push_back(judge_alone(row, judged.size() < headings));
 
-  int for_groups = for_rule * (std::ssize(rows) - 1);
-  for (const JudgedRow& row : judged) for_groups += row.evidence;
-  for (std::size_t i = headings; i < judged.size(); ++i) {
-    if (judged[i].rows.breaks.empty()) for_groups += for_whole_row;
+  int for_groups = 0;
+  for (std::size_t i = 0; i < judged.size(); ++i) {
+    if (!judged[i].rows.breaks.empty()) {
+      for_groups += judged[i].evidence + for_group;
+    } else if (i >= headings) {
+      for_groups += for_whole_row;
+    }
   }
   std::vector<RowsInCells> found;
   for (std::size_t i = 0; i < rows.size(); ++i)

@@ -9,6 +9,7 @@
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "host/page/tables/unruled/block_columns.h"
 
 namespace zelk {
@@ -254,17 +255,24 @@ std::optional<int> gutter_between_tables(const TableBlock& table, std::span<cons
 std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const int> gutters) {
   constexpr int min_words = 6;  // in a line that runs on, rather than a short entry
   constexpr int min_lines = 2;  // one may be a misread letter, or a cell that wraps beside another
-  const int last = std::ssize(gutters);
-  int run_on = 0;
-  for (std::size_t i = 1; i < stack.size(); ++i) {
-    const TextPiece& above = *stack[i - 1].back();
-    const TextPiece& entry = *stack[i].front();
-    const TextPiece& text = *stack[i].back();
-    run_on += column_of(above, gutters) == last && column_of(text, gutters) == last &&
-              column_of(entry, gutters) < last && entry.has_word() && !ChrUIsLower(entry.text.front()) &&
-              above.word_count() >= min_words && !ChrUIsLower(above.text.front()) && ChrUIsLower(text.text.front());
+  if (gutters.empty()) return {};
+  for (const bool at_left : {true, false}) {
+    const int column = at_left ? 0 : std::ssize(gutters);
+    int run_on = 0;
+    for (std::size_t i = 1; i < stack.size(); ++i) {
+      const PieceLine& line = stack[i];
+      if (line.size() < 2 || (at_left && stack[i - 1].size() < 2)) continue;
+      const TextPiece& above = at_left ? *stack[i - 1].front() : *stack[i - 1].back();
+      const TextPiece& text = at_left ? *line.front() : *line.back();
+      const TextPiece& entry = at_left ? *line[1] : *line[0];
+      run_on += column_of(above, gutters) == column && column_of(text, gutters) == column &&
+                column_of(entry, gutters) != column && entry.has_word() && !ChrUIsLower(entry.text.front()) &&
+                above.word_count() >= min_words && !is_one_of(above.text.back(), u".!?") &&
+                ChrUIsLower(text.text.front());
+    }
+    if (run_on >= min_lines) return at_left ? gutters.front() : gutters.back();
   }
-  return run_on >= min_lines ? std::optional(gutters.back()) : std::nullopt;
+  return {};
 }
 
 std::optional<int> edge_of_next_column(const TableBlock& stack, std::span<const int> gutters, const Pieces& prose) {

@@ -23,16 +23,17 @@ std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> f
 // them, now below. The rows of one table all keep the same step. Answers the gutter between two such columns.
 std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters);
 
-// The sums of an invoice may stand in two groups beside each other, of which few lines meet. So may the descriptions of
-// its items and the sums below their prices, but those on the left are texts alone, or have their values on the right.
+// The sums of an invoice may stand in two groups beside each other, of which few lines meet. So may names and the
+// prices a line below them, but those on the left are texts alone, or some have their values beside them. Answers the
+// gutter between two groups.
 std::optional<int> gutter_between_tables(const TableBlock& table, std::span<const int> gutters);
 
 // A heading of the article may stand on a line with one of the labels in the box beside it, and so may the last lines
 // of two addresses.
 std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const int> gutters);
 
-// A list and the text beside it may have one line pitch: "3 tbsp sugar" and "committee met again in the spring". Unlike
-// that of a table, the text runs on from entry to entry. Answers the gutter before it.
+// A list and the text on either side of it may have one line pitch: "3 tbsp sugar" and "committee met again in the
+// spring". Unlike that of a table, the text runs on from entry to entry. Answers the gutter between them.
 std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const int> gutters);
 
 // A caption and a heading in the next column of a newsletter may stand level with two rows. They are few, and flush

@@ -13,7 +13,7 @@ namespace zelk {
 namespace {
 
 constexpr int min_paragraph_lines = 3;
-constexpr int min_words_in_prose_line = 3;
+constexpr int min_words_in_prose_line = 4;
 constexpr int min_words_in_justified_line = 2;  // in a narrow column
 constexpr double min_full_line_share = 0.6;
 constexpr double min_run_on_share = 0.3;  // of lines that begin with a small letter

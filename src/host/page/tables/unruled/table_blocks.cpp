@@ -327,12 +327,13 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
     for (const TableBlock& run : runs) collect_tables(run, page, tables);
+  } else if (const std::optional<int> cut = edge_of_running_text(stack, gutters)) {
+    collect_from_both_sides(*cut);
   } else if (const std::vector<int> folds = folds_of(stack);
              !folds.empty() && !are_surely_rows(stack, folds, page.judged)) {
     collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   } else if (is_table(stack, gutters, page.rules, page.judged)) {
     if (const std::optional<int> cut = gutter_between_tables(stack, gutters)) return collect_from_both_sides(*cut);
-    if (const std::optional<int> cut = edge_of_running_text(stack, gutters)) return collect_from_both_sides(*cut);
     if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
       return collect_from_both_sides(*cut);
     if (const std::optional<std::size_t> cut = line_around_prose(stack, page.prose))
