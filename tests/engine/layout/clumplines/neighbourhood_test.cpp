@@ -147,6 +147,18 @@ TEST(DottedLines, AColumnOfStrokesIsALineUnlessItKeepsStepWithTheTextBesideIt) {
   }
 }
 
+// Another column of the table may break its lines elsewhere.
+TEST(DottedLines, FirstLettersThatKeepStepWithTheirWordsAreNoLine) {
+  std::vector<I2BOX> inked;
+  repeat_box(inked, {100, 100, 104, 124}, {0, 40}, 12);
+  for (const int left : {120, 140, 160}) repeat_box(inked, {left, 102, left + 14, 124}, {0, 40}, 12);
+  for (int left = 1200; left < 1600; left += 20) repeat_box(inked, {left, 90, left + 14, 112}, {0, 31}, 16);
+  SearchedBlock block(pixels_from_boxes(1700, 700, inked));
+  block.read_all_as(u'l');
+  block.search();
+  EXPECT_EQ(block.lines().size(), 0);
+}
+
 // As of a coupon.
 TEST(DottedLines, DashedColumnsAreNoTextForEachOther) {
   std::vector<I2BOX> inked;

@@ -1280,6 +1280,28 @@ TEST(NongriddedTables, TheDetailsOfABuyerKeepTheirLabels) {
   EXPECT_EQ(single.found(), "[Harbour Tools]{Customer no.|20422}");
 }
 
+TEST(NongriddedTables, TextBesideLabelsOrNumbersIsNotTorn) {
+  ColumnPage blank_form;  // with a paragraph that tells how to fill it in
+  blank_form.zone(0, 0, {u"Name:", u"Street:", u"Town:", u"Phone:"});
+  blank_form.zone(30, 0,
+                  {u"Write in black ink and leave", u"no line empty. We answer all", u"letters within two weeks and",
+                   u"return your papers."});
+  EXPECT_THAT(blank_form.found(), testing::Not(testing::HasSubstr("{")));
+
+  ColumnPage letter;
+  letter.zone(0, 0, {u"Jan de Vries", u"Herengracht 12", u"1012 AB Amsterdam"}).zone(40, 1, {u"12.03.2024"});
+  EXPECT_EQ(letter.found(), "[Jan de Vries/Herengracht 12/1012 AB Amsterdam][12.03.2024]");
+
+  ColumnPage interview;  // the answer goes on below
+  interview.zone(
+      0, 0,
+      {u"Editor:     Who built the bridge over the river?", u"Keller:     Nobody knows, but the stones are from the"});
+  interview.zone(
+      12, 2,
+      {u"old mill, which stood further up", u"the valley until a flood took it", u"away with all the meadows there."});
+  EXPECT_THAT(interview.found(), testing::Not(testing::HasSubstr("{")));
+}
+
 TEST(NongriddedTables, TheDetailsOfABuyerAreRowsThoughTheItemsRunAcrossTheirColumns) {
   ColumnPage invoice;
   invoice.zone(0, 5,

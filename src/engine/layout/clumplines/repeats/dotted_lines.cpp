@@ -94,8 +94,9 @@ bool has_size_and_gaps_of_letters(const RepeatChain& chain, int dpi) {
 
 // The widths of the clumps beside a column that reach across that height. The dashes of another column are no text: the
 // sides of a coupon keep step with each other.
-int ink_beside(EDGES_GRID& grid, const CLUMP& mark, int y) {
-  const CellRange cells{0, grid.cols - 1, grid.row_of(y - grid.dpi / 4), grid.row_of(y + grid.dpi / 4)};
+int ink_beside(EDGES_GRID& grid, const CLUMP& mark, int y, int reach) {
+  const CellRange cells{grid.column_of(mark.box.left - reach), grid.column_of(mark.box.right + reach),
+                        grid.row_of(y - grid.dpi / 4), grid.row_of(y + grid.dpi / 4)};
   int ink = 0;
   for (const CLUMP& clump : grid.clumps_in(cells)) {
     const bool beside = clump.box.right <= mark.box.left || mark.box.right <= clump.box.left;
@@ -108,19 +109,19 @@ int ink_beside(EDGES_GRID& grid, const CLUMP& mark, int y) {
 // A list may hold an "l" or a bar in every line, which no reading tells from a dash. But each has its line of text
 // beside it, and white beside the gap to the next. A column between ruling lines is a block of its own with nothing
 // beside it.
-bool keeps_step_with_text(EDGES_GRID& grid, const RepeatChain& chain) {
+bool keeps_step_with_text(EDGES_GRID& grid, const RepeatChain& chain, int reach) {
   int in_step = 0;
   int ink_before = 0;
   bool stands_alone = true;
   for (std::size_t i = 0; i + 1 < chain.members.size(); ++i) {
     const CLUMP& mark = *chain.members[i];
-    const int ink = ink_beside(grid, mark, mark.box.centre_y());
-    const int ink_after = ink_beside(grid, mark, (mark.box.bottom + chain.members[i + 1]->box.top) / 2);
+    const int ink = ink_beside(grid, mark, mark.box.centre_y(), reach);
+    const int ink_after = ink_beside(grid, mark, (mark.box.bottom + chain.members[i + 1]->box.top) / 2, reach);
     in_step += ink > 2 * std::max(ink_before, ink_after);
     stands_alone &= ink == 0 && ink_after == 0;
     ink_before = ink_after;
   }
-  if (stands_alone) return has_size_and_gaps_of_letters(chain, grid.dpi);
+  if (stands_alone) return reach >= grid.area.width() && has_size_and_gaps_of_letters(chain, grid.dpi);
   return in_step >= min_share_in_step * (std::ssize(chain.members) - 1);
 }
 
@@ -180,7 +181,10 @@ void chain_row_repeats(EDGES_GRID& grid, CLUMP& seed, ParseFlags flags) {
 void chain_column_repeats(EDGES_GRID& grid, CLUMP& seed) {
   const std::optional<RepeatChain> chain = grow_chain(grid, RunAxis::column, seed);
   if (!chain) return;
-  const bool characters = is_column_of_characters(*chain) || keeps_step_with_text(grid, *chain);
+  // The first letters of "Investment" in every line of a table keep step with their words, if not with all other
+  // columns.
+  const bool characters = is_column_of_characters(*chain) || keeps_step_with_text(grid, *chain, 3 * grid.dpi) ||
+                          keeps_step_with_text(grid, *chain, grid.area.width());
   if (characters) {
     for (CLUMP* member : chain->members) member->set_flag(CLUMP_FLAGS::column_repeat_run, false);
   }

@@ -36,8 +36,7 @@ std::u16string shape_of(std::u16string_view text) {
   return shape;
 }
 
-// "50674 Cologne", "Fairview, Ohio 44126", "1010 Wien" or "Ludlow SY8 2BT", but not "Serial no. 20335" or "Item:
-// 20335".
+// "50674 Cologne", "Fairview, Ohio 44126", "1010 Wien" or "Ludlow SY8 2BT", but not "Art.-Nr. 20335" or "Item: 20335".
 bool has_post_code(const TextPiece& line) {
   if (std::ranges::none_of(line.text, ChrUIsDigit)) return false;
   const std::vector<std::u16string_view> words = words_of(line.text);
@@ -116,8 +115,10 @@ bool is_in_list(const Address& address, const std::vector<Address>& addresses, c
 void mark_addresses(std::vector<TextPiece>& pieces) {
   const std::vector<Address> addresses = find_addresses(pieces);
   for (const Address& address : addresses) {
-    if (have_labels({address.begin(), address.end()}, pieces) || is_in_list(address, addresses, pieces)) continue;
-    for (TextPiece* line : address) line->prose = true;
+    if (is_in_list(address, addresses, pieces)) continue;
+    // Beside labels its lines are values, though they may look like a paragraph.
+    const bool labelled = have_labels({address.begin(), address.end()}, pieces);
+    for (TextPiece* line : address) line->prose = !labelled;
   }
 }
 

@@ -9,6 +9,7 @@
 #include <set>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "host/page/facing_pages.h"
 #include "host/page/tables/columns/column_judge.h"
 #include "host/page/tables/columns/column_pairs.h"
@@ -312,7 +313,8 @@ PieceLine headings_over(const CZone& zone, const Pieces& pieces) {
 }
 
 // One or two figures are no table to the eye. But where layout has set them apart from their labels, nobody could tell
-// which of them is the total or the date. Years and page numbers may stand across from a title.
+// which of them is the total or the date. Years and page numbers may stand across from a title, and the date of a
+// letter across from any line of an address, which must not be taken out of it.
 std::vector<TableBlock> figures_apart_from_labels(const Pieces& pieces) {
   constexpr int min_digits = 5;  // of a date or the number of an invoice
   const auto is_sum = [](const TextPiece& piece) {
@@ -322,9 +324,12 @@ std::vector<TableBlock> figures_apart_from_labels(const Pieces& pieces) {
   const auto is_number = [](const TextPiece& piece) {
     return piece.is_figure() && piece.word_count() == 1 && std::ranges::count_if(piece.text, ChrUIsDigit) >= min_digits;
   };
+  const auto is_label = [&](const TextPiece& piece) {
+    return is_one_of(piece.text.back(), u":.°") || std::ranges::count(pieces, piece.zone, &TextPiece::zone) == 1;
+  };
   const auto is_apart = [&](const PieceLine& line) {
     if (line.size() != 2 || line[0]->zone == line[1]->zone || line[0]->prose || line[1]->prose) return false;
-    return (is_sum(*line[1]) || is_number(*line[1])) && !line[0]->is_figure();
+    return !line[0]->is_figure() && (is_sum(*line[1]) || (is_number(*line[1]) && is_label(*line[0])));
   };
   const auto follows = [&](const PieceLine& above, const PieceLine& line) {
     return is_apart(above) && is_apart(line) && above[0]->zone == line[0]->zone && above[1]->zone == line[1]->zone;

@@ -76,7 +76,6 @@ bool is_mark(const TextPiece& piece) {
 }
 
 bool is_labelled(const Pieces& lines, std::span<const TextPiece> pieces) {
-  if (have_labels(lines, pieces)) return true;
   const tagRECT column = bounds_of(lines);
   Pieces labels;
   for (const TextPiece& piece : pieces) {

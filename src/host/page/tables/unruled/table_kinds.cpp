@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "host/page/tables/cells/row_breaks.h"
 #include "host/page/tables/unruled/block_columns.h"
 #include "host/page/tables/unruled/prose_lines.h"
@@ -74,19 +75,24 @@ bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, b
   return has_line_numbers || std::ranges::all_of(columns, &BlockColumn::holds_index_entries);
 }
 
-// "Arrival", "First name" or "Invoice no."
+// "Arrival", "First name", "Invoice no." or "Client n°"
 bool is_label(const TextPiece* piece) {
   constexpr int max_words = 3;
   return piece->text.size() > 1 && ChrUIsUpper(piece->text.front()) && piece->word_count() <= max_words &&
-         std::ranges::none_of(piece->text, ChrUIsDigit);
+         std::ranges::all_of(piece->text,
+                             [](char16_t letter) { return ChrUIsAlpha(letter) || is_one_of(letter, u" .:°"); });
 }
 
 // "Invoice no.", "Date" and "Contact" beside their values. Were they read by column, one would have to guess which
 // belongs to which, so two rows are enough.
 bool is_labelled_list(const TableBlock& block, std::span<const BlockColumn> columns, std::ptrdiff_t rows) {
+  constexpr int max_words = 6;  // of a value without a stop
   const auto has_colon = [](const TextPiece* piece) { return piece->text.ends_with(u':'); };
   if (columns.size() != 2 || rows < 2) return false;
-  if (columns[0].share(has_colon) == 1) return true;
+  // In an interview, the last answer may be a paragraph that goes on below.
+  const TextPiece& last = *columns[1].pieces.back();
+  const bool ends_here = last.word_count() <= max_words || last.text.ends_with(u'.');
+  if (columns[0].share(has_colon) == 1 && ends_here) return true;
   return std::ranges::all_of(block, [](const PieceLine& line) { return line.size() == 2; }) &&
          columns[0].share(is_label) == 1 && columns[1].share(has_number) >= 0.5;
 }
