@@ -949,6 +949,15 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
   }
 }
 
+TEST(NongriddedTables, RowsOfShortPhrasesAreNoRunningText) {
+  ColumnPage raffle;  // in each column, most phrases are about as long
+  raffle.zone(0, 0,
+              {u"Prize", u"Cinema tickets", u"Garden voucher", u"Bottle of wine", u"Garden lantern", u"Picnic basket"});
+  raffle.zone(26, 0, {u"Ticket", u"blue 163", u"blue 175", u"green 338", u"green 180", u"pink 359"});
+  raffle.zone(44, 0, {u"Given by", u"Ian Foster", u"Paul Young", u"George Shaw", u"Emma Ward", u"Susan Clark"});
+  EXPECT_THAT(raffle.found(), testing::HasSubstr("/Cinema tickets|blue 163|Ian Foster/"));
+}
+
 // Its words stand as far apart as entries, and the years in the margin are a column.
 TEST(NongriddedTables, AStretchedLineOfAParagraphIsNoRow) {
   ColumnPage career;
