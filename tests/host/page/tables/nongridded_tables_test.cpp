@@ -949,6 +949,15 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
   }
 }
 
+TEST(NongriddedTables, RowsOfShortPhrasesAreNoRunningText) {
+  ColumnPage raffle;  // in each column, most phrases are about as long
+  raffle.zone(0, 0,
+              {u"Prize", u"Cinema tickets", u"Garden voucher", u"Bottle of wine", u"Garden lantern", u"Picnic basket"});
+  raffle.zone(26, 0, {u"Ticket", u"blue 163", u"blue 175", u"green 338", u"green 180", u"pink 359"});
+  raffle.zone(44, 0, {u"Given by", u"Ian Foster", u"Paul Young", u"George Shaw", u"Emma Ward", u"Susan Clark"});
+  EXPECT_THAT(raffle.found(), testing::HasSubstr("/Cinema tickets|blue 163|Ian Foster/"));
+}
+
 // Its words stand as far apart as entries, and the years in the margin are a column.
 TEST(NongriddedTables, AStretchedLineOfAParagraphIsNoRow) {
   ColumnPage career;
@@ -1344,6 +1353,17 @@ TEST(NongriddedTables, TheItemsOfAnInvoiceKeepTheirRowsWhateverStandsBelowThem) 
   numbers.zone(0, 0, {u"Description", u"Screws 4 x 40", u"Art.-Nr. 78611"});
   numbers.zone(26, 0, {u"Price", u"24.90"}).zone(40, 0, {u"Sum", u"49.80"});
   EXPECT_THAT(numbers.found(), testing::HasSubstr("|24.90|49.80"));
+
+  ColumnPage statement;
+  statement.zone(0, 0, {u"21 Mar"}).zone(14, 0, {u"Salary", u"Ref. 66302", u"Mandate 25558"}).zone(60, 0, {u"211.01-"});
+  statement.zone(0, 3, {u"28 Mar"}).zone(14, 3, {u"Bookshop", u"Ref. 25789"}).zone(60, 3, {u"330.68-"});
+  statement.zone(0, 5, {u"30 Mar"}).zone(14, 5, {u"Rent"}).zone(60, 5, {u"650.00-"});
+  EXPECT_THAT(statement.found(), testing::StartsWith("{21 Mar|Salary"));
+
+  ColumnPage letter;  // dates are no prices
+  letter.zone(0, 0, {u"Ingrid Thorsen", u"Parkweg 70", u"50674 Cologne"});
+  letter.zone(40, 0, {u"06.05.2025", u"19.08.2025", u"17.05.2025"});
+  EXPECT_EQ(letter.found(), letter.layout());
 }
 
 TEST(NongriddedTables, CaptionsInTheNextColumnAreNoEntries) {

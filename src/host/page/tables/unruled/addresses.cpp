@@ -36,7 +36,7 @@ std::u16string shape_of(std::u16string_view text) {
   return shape;
 }
 
-// "50674 Cologne", "Fairview, Ohio 44126", "1010 Wien" or "Ludlow SY8 2BT", but not "Art.-Nr. 20335" or "Item: 20335".
+// "50674 Cologne", "Fairview, Ohio 44126", "1010 Wien" or "Ludlow SY8 2BT", but not "Serial no. 20335".
 bool has_post_code(const TextPiece& line) {
   if (std::ranges::none_of(line.text, ChrUIsDigit)) return false;
   const std::vector<std::u16string_view> words = words_of(line.text);
@@ -46,8 +46,6 @@ bool has_post_code(const TextPiece& line) {
   if (is_name(words[1]) && (first == u"99999" || first == u"9999")) return true;
   if (!is_name(words[0])) return false;
   const std::u16string area = shape_of(words[words.size() - 2]);
-  const bool is_abbreviated = area.back() == u'.' && line.text.find(u',') == line.text.npos;
-  if (is_abbreviated || area.back() == u':') return false;
   if (last == u"99999" || last == u"99999-9999") return area.front() == u'A';
   return words.size() > 2 && last == end_of_british_code && area.size() <= 4 && area.front() == u'A' &&
          area.find(u'9') != area.npos;
@@ -115,6 +113,8 @@ bool is_in_list(const Address& address, const std::vector<Address>& addresses, c
 void mark_addresses(std::vector<TextPiece>& pieces) {
   const std::vector<Address> addresses = find_addresses(pieces);
   for (const Address& address : addresses) {
+    // "Mandate 25558" or "Item: 20335" may stand below an item and look like a town.
+    if (std::ranges::any_of(address, [&](const TextPiece* line) { return is_priced(*line, pieces); })) continue;
     if (is_in_list(address, addresses, pieces)) continue;
     // Beside labels its lines are values, though they may look like a paragraph.
     const bool labelled = have_labels({address.begin(), address.end()}, pieces);

@@ -53,15 +53,12 @@ bool flows_on(const Pieces& lines, double min_full_share) {
   return share_of_full_lines(lines, min_words) >= min_full_share && run_on >= min_run_on_share * (lines.size() - 1.0);
 }
 
-// The items of a bill may be written in small letters and be about as long, but each has its price.
-bool is_priced(const TextPiece& line, std::span<const TextPiece> pieces) {
-  bool has_amount = false;
-  for (const TextPiece& piece : pieces) {
-    if (piece.box.left < line.box.right || !share_baseline(piece, line)) continue;
-    if (!piece.is_figure()) return false;
-    has_amount |= piece.text.find_first_of(u".,") < piece.text.size() - 1;
-  }
-  return has_amount;
+// "8.10", "1,990.00" or "211.01-", but not "06.05.2025".
+bool is_amount(std::u16string_view text) {
+  const std::size_t point = text.find_first_of(u".,");
+  if (point >= text.size() - 1) return false;
+  const std::size_t next = text.find_first_of(u".,", point + 1);
+  return next == text.npos || next - point > 3;
 }
 
 bool has_room_for_word_of(const TextPiece& next, const TextPiece& line, int right) {
@@ -215,6 +212,16 @@ void mark_prose_lines(std::vector<TextPiece>& pieces) {
 void mark_prose(std::vector<TextPiece>& pieces) {
   mark_prose_lines(pieces);
   mark_prose_beside_rows(pieces);
+}
+
+bool is_priced(const TextPiece& line, std::span<const TextPiece> pieces) {
+  bool has_amount = false;
+  for (const TextPiece& piece : pieces) {
+    if (piece.box.left < line.box.right || !share_baseline(piece, line)) continue;
+    if (!piece.is_figure()) return false;
+    has_amount |= is_amount(piece.text);
+  }
+  return has_amount;
 }
 
 bool label_entries(const Pieces& labels, const Pieces& lines) {

@@ -10,6 +10,9 @@ namespace zelk {
 
 void mark_prose(std::vector<TextPiece>& pieces);
 
+// The items of a bill may be written in small letters and be about as long, but each has its price.
+bool is_priced(const TextPiece& line, std::span<const TextPiece> pieces);
+
 // The years in a curriculum vitae each stand beside the first line of an entry, and the lines after it are no rows.
 // `lines` are those of the entries, from the top.
 bool label_entries(const Pieces& labels, const Pieces& lines);

@@ -159,8 +159,9 @@ bool has_labels_over_values(const TableBlock& block, std::span<const int> gutter
 double odds_of_rows(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
                     std::ptrdiff_t rows, const JudgedColumns& judged) {
   const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
-  if ((columns.size() == 2 && rows < min_rows_of_two_texts) || std::ranges::any_of(block, runs_across) ||
-      std::ranges::any_of(columns, has_one_piece) || std::ranges::all_of(columns, &BlockColumn::is_running_text)) {
+  const bool are_running_text = std::ranges::all_of(columns, &BlockColumn::is_running_text);
+  if ((columns.size() == 2 && (rows < min_rows_of_two_texts || are_running_text)) ||
+      std::ranges::any_of(block, runs_across) || std::ranges::any_of(columns, has_one_piece)) {
     return 0;
   }
   double sum = 0;
