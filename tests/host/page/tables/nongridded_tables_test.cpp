@@ -1057,6 +1057,14 @@ TEST(NongriddedTables, TextThatRunsOnFromEntryToEntryStandsBesideTheList) {
        u"see sheep", u"They were caught in traps of willow."});
   EXPECT_THAT(glossary.found(), testing::HasSubstr("/Barley|see oats/"));
 
+  ColumnPage meanings;  // which are all written small, some as long as the column is wide
+  meanings.zone(0, 0, {u"Barn", u"Ferry", u"Glove", u"Kettle", u"Mill"});
+  meanings.zone(12, 0,
+                {u"a large building where a farmer keeps hay", u"a boat that takes people across a river",
+                 u"a piece of clothing that keeps a hand warm", u"a pot with a spout in which you boil water",
+                 u"a building in which grain is made into flour"});
+  EXPECT_THAT(meanings.found(), testing::HasSubstr("/Glove|a piece of clothing that keeps a hand warm/"));
+
   ColumnPage town;
   town.zone(0, 0, {u"Founded", u"Mayor", u"Area", u"Parking", u"Length"});
   town.zone(12, 0, {u"1284", u"Ida Frost", u"412 km", u"free", u"12 km"});

@@ -259,18 +259,21 @@ std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const
   for (const bool at_left : {true, false}) {
     const int column = at_left ? 0 : std::ssize(gutters);
     int run_on = 0;
+    bool has_beginning = false;  // unlike a list of meanings that are all written small
     for (std::size_t i = 1; i < stack.size(); ++i) {
       const PieceLine& line = stack[i];
       if (line.size() < 2 || (at_left && stack[i - 1].size() < 2)) continue;
       const TextPiece& above = at_left ? *stack[i - 1].front() : *stack[i - 1].back();
       const TextPiece& text = at_left ? *line.front() : *line.back();
       const TextPiece& entry = at_left ? *line[1] : *line[0];
-      run_on += column_of(above, gutters) == column && column_of(text, gutters) == column &&
-                column_of(entry, gutters) != column && entry.has_word() && !ChrUIsLower(entry.text.front()) &&
-                above.word_count() >= min_words && !is_one_of(above.text.back(), u".!?") &&
-                ChrUIsLower(text.text.front());
+      const bool goes_on = column_of(above, gutters) == column && column_of(text, gutters) == column &&
+                           column_of(entry, gutters) != column && entry.has_word() &&
+                           !ChrUIsLower(entry.text.front()) && above.word_count() >= min_words &&
+                           !is_one_of(above.text.back(), u".!?") && ChrUIsLower(text.text.front());
+      run_on += goes_on;
+      has_beginning |= goes_on && !ChrUIsLower(above.text.front());
     }
-    if (run_on >= min_lines) return at_left ? gutters.front() : gutters.back();
+    if (run_on >= min_lines && has_beginning) return at_left ? gutters.front() : gutters.back();
   }
   return {};
 }
