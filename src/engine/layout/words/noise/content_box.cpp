@@ -208,8 +208,8 @@ class ContentBox {
   }
 
   // The line numbers of a poem, or the few entries of a table's last column, are too short to count as text. Dirt
-  // neither reads as letters or digits nor keeps to the rows, and scraps of the facing page lie closer to the edge. That
-  // a dash stands in a row is known.
+  // neither reads as letters or digits nor keeps to the rows, and scraps of the facing page lie closer to the edge.
+  // That a dash stands in a row is known.
   void add_entries_beside_rows(const POLY_BASE_ILIST& text) {
     const auto is_sound = [](const CLUMP& clump) { return is_letter_or_digit(clump) || is_nil_sign(clump); };
     add_if(text, [&](const POLY_REGN& region) {
