@@ -36,18 +36,22 @@ void report(const std::vector<RowsSample>& samples, int threads) {
     std::cout << "  " << kind << ": " << 100 * share << " %\n";
 }
 
+std::string fitted_source(const std::string& path) {
+  std::ifstream file(path);
+  return with_fitted_weights({std::istreambuf_iterator<char>(file), {}});
+}
+
 void fit(const RowsOptions& options) {
   const DrawnRows rows;
   const std::vector<RowsSample> others = drawn_tables(rows, options.first_seed + options.tables, options);
   std::cout << "Rows found in tables that are not learnt from:\n";
   report(others, options.threads);
   if (options.test) return;
-  std::ifstream file(options.source);
-  const std::string source(std::istreambuf_iterator<char>(file), {});
+  fitted_source(options.source);  // throws now rather than after the fit
   fit_row_judge(drawn_tables(rows, options.first_seed, options), options.tries, options.threads, std::cerr);
   std::cout << "and afterwards:\n";
   report(others, options.threads);
-  const std::string fitted = with_fitted_weights(source);
+  const std::string fitted = fitted_source(options.source);  // which may have been edited meanwhile
   save_or_throw(options.source, std::vector<std::uint8_t>(fitted.begin(), fitted.end()));
 }
 

@@ -69,7 +69,8 @@ void fit_row_judge(std::span<const RowsSample> samples, int tries, int threads, 
   const std::vector<THRESHOLD*> weights = weights_of_judge();
   const auto mean_found = [&](std::span<const RowsSample> some) {
     const std::vector<double> shares = shares_found(some, threads);
-    return std::reduce(shares.begin(), shares.end()) / static_cast<double>(shares.size());
+    // Unlike std::reduce, it adds in the same order everywhere, so that a fit can be repeated.
+    return std::accumulate(shares.begin(), shares.end(), 0.0) / static_cast<double>(shares.size());
   };
   // Most changes do harm, and a few tables show it.
   constexpr double chance = 0.004;

@@ -16,7 +16,7 @@ std::map<std::string, double> rows_found(std::span<const RowsSample> samples, in
 // Changes a few weights at a time, and keeps what helps. The judge has them until the program ends.
 void fit_row_judge(std::span<const RowsSample> samples, int tries, int threads, std::ostream& log);
 
-// The judge's source, with its weights as they are now.
+// The judge's source, with its weights as they are now. Throws when it lacks one.
 std::string with_fitted_weights(std::string source);
 
 }  // namespace zelk::training

@@ -1557,6 +1557,11 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
        {u"Anna Hill         117 11          calls back", u"John Price                        on leave",
         u"Ida Frost         117 40", u"Tom Lee                           ill"},
        "{Anna Hill|117 11|calls back/John Price||on leave/Ida Frost|117 40|/Tom Lee||ill}"},
+      {"one remark on nine dishes",
+       {u"Tomato soup       Vegan", u"Roast chicken", u"Fish pie", u"Green salad", u"Lentil stew", u"Apple crumble",
+        u"Cheese board", u"Lemon tart", u"Onion tart"},
+       "{Tomato soup|Vegan/Roast chicken|/Fish pie|/Green salad|/Lentil stew|/Apple crumble|/Cheese board|/"
+       "Lemon tart|/Onion tart|}"},
       {"figures beside the middle of addresses",
        {u"Anna Hill", u"Mill Lane 5       117 11          1999", u"Leeds", u"", u"John Price",
         u"High Street 12    204 17          2003", u"York"},

@@ -301,13 +301,17 @@ struct Rows {
   std::vector<int> breaks;
 };
 
-// A blank says little in a column that is mostly blank.
-std::vector<int> evidence_of_blanks(std::span<const Line> lines, std::size_t cells) {
+std::vector<int> count_entries(std::span<const Line> lines, std::size_t cells) {
   std::vector<int> entries(cells);
   for (const Line& line : lines) {
     for (const CellLine& entry : line.entries) ++entries[entry.cell];
   }
-  const int most = std::max(1, std::ranges::max(entries));
+  return entries;
+}
+
+// A blank says little in a column that is mostly blank.
+std::vector<int> evidence_of_blanks(std::span<const int> entries) {
+  const int most = std::ranges::max(entries);
   std::vector<int> evidence;
   for (const int count : entries) evidence.push_back(for_empty_cell * count / most);
   return evidence;
@@ -315,8 +319,10 @@ std::vector<int> evidence_of_blanks(std::span<const Line> lines, std::size_t cel
 
 // All rows of a table are level in the same way.
 Rows likeliest_rows(std::span<const Line> lines, std::size_t cells, bool may_be_heading) {
-  const std::vector<int> for_blanks = evidence_of_blanks(lines, cells);
-  if (std::ranges::count_if(for_blanks, [](int evidence) { return evidence != 0; }) < 2) return {};
+  const std::vector<int> entries = count_entries(lines, cells);
+  // Text in one column alone has no rows to find, but a list with a single remark has.
+  if (std::ranges::count_if(entries, [](int count) { return count > 0; }) < 2) return {};
+  const std::vector<int> for_blanks = evidence_of_blanks(entries);
 
   std::vector<int> rows_below(lines.size() + 1);
   for (std::size_t i = lines.size(); i-- > 0;) rows_below[i] = rows_below[i + 1] + (lines[i].entries.back().cell > 0);
