@@ -18,9 +18,9 @@ constexpr double min_rule_share = 0.7;  // of the table's width
 constexpr std::size_t min_row_rules = 2;
 constexpr int max_lines_of_ruled_row = 4;
 
-// Wrapped lines stand closer than this, in sizes.
+// From one line of a cell to the next, in sizes.
+constexpr double least_line_step = 1.4;
 constexpr double widest_wrap = 2.3;
-constexpr double least_line_step = 1.4;  // likewise, from line to line of one cell
 constexpr int min_words_before_wrap = 3;
 constexpr double min_heading_step = 2;  // in sizes, from the headings to the first row
 

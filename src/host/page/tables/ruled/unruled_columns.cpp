@@ -139,31 +139,25 @@ bool label_figures(const Pieces& labels, const Pieces& figures) {
 
 // The rules under the headings and above the total may run over the figures alone. All labels then share a cell with
 // the white beside the headings, and would be parted into rows without the figures.
-void cut_labels_beside_figures(std::vector<CELL_INFO>& cells, const Pieces& pieces) {
-  for (std::size_t i = 0; i < cells.size(); ++i) {
-    const CELL_INFO whole = cells[i];
-    const tagRECT& area = whole.rect;
+std::vector<CELL_INFO> cut_labels_beside_figures(const std::vector<CELL_INFO>& cells, const Pieces& pieces) {
+  std::vector<CELL_INFO> cut;
+  for (const CELL_INFO& cell : cells) {
+    const tagRECT& area = cell.rect;
     const auto holds_figures = [&](const CELL_INFO& other) {
       return other.rect.left == area.right && other.rect.top > area.top && other.rect.bottom <= area.bottom &&
              pieces_in({area.left, area.top, area.right, other.rect.top}, pieces).empty() &&
              label_figures(pieces_in(area, pieces), pieces_in(other.rect, pieces));
     };
     const auto figures = std::ranges::find_if(cells, holds_figures);
-    if (figures == cells.end()) continue;
-    const int top = figures->rect.top;
-    const int bottom = figures->rect.bottom;
-    cells[i].rect.top = top;
-    cells[i].rect.bottom = bottom;
-    cells[i].top = {};
-    cells.push_back(whole);
-    cells.back().rect.bottom = top;
-    cells.back().bottom = {};
-    if (bottom == area.bottom) continue;
-    cells[i].bottom = {};
-    cells.push_back(whole);
-    cells.back().rect.top = bottom;
-    cells.back().top = {};
+    std::vector<int> rules;
+    if (figures != cells.end()) rules = {figures->rect.top, figures->rect.bottom};
+    const std::vector<int> edges = with_edges(area.top, std::move(rules), area.bottom);
+    std::vector<CELL_INFO> parts;
+    for (std::size_t i = 1; i < edges.size(); ++i)
+      parts.emplace_back().rect = {area.left, edges[i - 1], area.right, edges[i]};
+    add_parts(cell, parts, cut);
   }
+  return cut;
 }
 
 // A double rule encloses no column. What is read there are its strokes.
@@ -194,7 +188,7 @@ void close_double_rules(std::vector<CELL_INFO>& cells, const Pieces& pieces) {
 
 std::vector<CELL_INFO> cut_unruled_columns(std::vector<CELL_INFO> cells, const Pieces& pieces) {
   close_double_rules(cells, pieces);
-  cut_labels_beside_figures(cells, pieces);
+  cells = cut_labels_beside_figures(cells, pieces);
   std::map<std::pair<int, int>, std::vector<CELL_INFO>> by_width;
   for (const CELL_INFO& cell : cells) by_width[{cell.rect.left, cell.rect.right}].push_back(cell);
   std::vector<CELL_INFO> cut;

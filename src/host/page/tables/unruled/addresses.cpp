@@ -108,6 +108,20 @@ bool is_in_list(const Address& address, const std::vector<Address>& addresses, c
          });
 }
 
+// "Name:", "Address:" and "VAT ID:" have the lines of an address for values, and each of those belongs to its label.
+bool stands_beside_labels(const Address& address, const std::vector<TextPiece>& pieces) {
+  const auto has_label = [&](const TextPiece* line) {
+    const TextPiece* before = nullptr;
+    for (const TextPiece& piece : pieces) {
+      const bool is_nearer = piece.box.right <= line->box.left && (!before || piece.box.left > before->box.left);
+      if (is_nearer && share_baseline(piece, *line)) before = &piece;
+    }
+    return before && before->text.ends_with(u':');
+  };
+  const auto labelled = std::ranges::count_if(address, has_label);
+  return labelled > 1 && 2 * labelled >= std::ssize(address);
+}
+
 }  // namespace
 
 void mark_addresses(std::vector<TextPiece>& pieces) {
@@ -116,9 +130,9 @@ void mark_addresses(std::vector<TextPiece>& pieces) {
     // "Mandate 25558" or "Item: 20335" may stand below an item and look like a town.
     if (std::ranges::any_of(address, [&](const TextPiece* line) { return is_priced(*line, pieces); })) continue;
     if (is_in_list(address, addresses, pieces)) continue;
-    // Beside labels its lines are values, though they may look like a paragraph.
-    const bool labelled = have_labels({address.begin(), address.end()}, pieces);
-    for (TextPiece* line : address) line->prose = !labelled;
+    // Values are no prose, though they may look like a paragraph.
+    const bool holds_values = stands_beside_labels(address, pieces);
+    for (TextPiece* line : address) line->prose = !holds_values;
   }
 }
 

@@ -23,9 +23,9 @@ std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> f
 // them, now below. The rows of one table all keep the same step. Answers the gutter between two such columns.
 std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters);
 
-// The sums of an invoice may stand in two groups beside each other, of which few lines meet. So may names and the
-// prices a line below them, but those on the left are texts alone, or some have their values beside them. Answers the
-// gutter between two groups.
+// The sums of an invoice may stand in two groups beside each other, of which few lines meet. Answers the gutter between
+// them. Items hardly meet their prices either where those stand a line lower. But such items have nothing else beside
+// them, or some do have their price there.
 std::optional<int> gutter_between_tables(const TableBlock& table, std::span<const int> gutters);
 
 // A heading of the article may stand on a line with one of the labels in the box beside it, and so may the last lines

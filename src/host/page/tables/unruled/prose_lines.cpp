@@ -21,7 +21,6 @@ constexpr double widest_leading = 4;      // in sizes, as in a typescript with d
 
 // The wrapped cells of a table are much like a paragraph beside it, so more is asked of that.
 constexpr int min_lines_beside_rows = 6;
-constexpr int min_words_beside_rows = 4;
 constexpr double min_full_share_beside_rows = 0.85;
 
 // Most lines end at the same place, as they hardly do in the cells of a table.
@@ -147,7 +146,7 @@ bool is_paragraph(std::span<const TextPiece> run, std::span<const TextPiece> pie
 void mark_prose_beside_rows(std::vector<TextPiece>& pieces) {
   Pieces long_pieces;
   for (const TextPiece& piece : pieces) {
-    if (piece.word_count() >= min_words_beside_rows) long_pieces.push_back(&piece);
+    if (piece.word_count() >= min_words_in_prose_line) long_pieces.push_back(&piece);
   }
   std::ranges::stable_sort(long_pieces, {}, &TextPiece::baseline);
   std::vector<Pieces> runs;
@@ -240,19 +239,6 @@ bool label_entries(const Pieces& labels, const Pieces& lines) {
     ++beside_entries;
   }
   return beside_entries >= min_labels && 2 * beside_entries > std::ssize(labels);
-}
-
-bool have_labels(const Pieces& lines, std::span<const TextPiece> pieces) {
-  const auto has_label = [&](const TextPiece* line) {
-    const TextPiece* before = nullptr;
-    for (const TextPiece& piece : pieces) {
-      const bool is_nearer = piece.box.right <= line->box.left && (!before || piece.box.left > before->box.left);
-      if (is_nearer && share_baseline(piece, *line)) before = &piece;
-    }
-    return before && before->text.ends_with(u':');
-  };
-  const auto labelled = std::ranges::count_if(lines, has_label);
-  return labelled > 1 && 2 * labelled >= std::ssize(lines);
 }
 
 double share_of_full_lines(const Pieces& lines, int min_words) {

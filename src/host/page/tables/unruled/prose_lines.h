@@ -10,15 +10,13 @@ namespace zelk {
 
 void mark_prose(std::vector<TextPiece>& pieces);
 
-// The items of a bill may be written in small letters and be about as long, but each has its price.
+// The items of a bill may be written in small letters and be about as long as lines of a paragraph, but each has its
+// price beside it.
 bool is_priced(const TextPiece& line, std::span<const TextPiece> pieces);
 
 // The years in a curriculum vitae each stand beside the first line of an entry, and the lines after it are no rows.
 // `lines` are those of the entries, from the top.
 bool label_entries(const Pieces& labels, const Pieces& lines);
-
-// "Name:", "Address:" and "VAT ID:" have the lines of an address for values, and each of those belongs to its label.
-bool have_labels(const Pieces& lines, std::span<const TextPiece> pieces);
 
 // Of lines below each other: those that have so many words, and no room for the first word of the next. The entries of
 // a list may be about as long, but begin alike, and none of them counts.

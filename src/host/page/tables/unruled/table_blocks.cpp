@@ -265,8 +265,8 @@ void collect_lists(std::span<const TableBlock> lists, std::size_t count, const S
 }
 
 // Where columns of words are surely read one after the other. Nothing is worse than figures that lose their rows, so of
-// those the judge has no say. Beside each other, lists are all read alike: if it is sure of some, it need not be of the
-// others, but if it takes any for rows, it is in doubt of all.
+// those the judge has no say, nor of what stands beside "Name:" and "Town:". Beside each other, lists are all read
+// alike: if it is sure of some, it need not be of the others, but if it takes any for rows, it is in doubt of all.
 std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutters, const JudgedColumns& judged) {
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
   if (mark_order(stack, gutters) == MarkOrder::along_rows || (columns.size() == 2 && columns[0].holds_labels()) ||

@@ -139,7 +139,8 @@ bool is_filled_form(const TableBlock& block, std::ptrdiff_t rows, std::span<cons
 }
 
 // As in the row of references above a letter: "Your reference" over "PT/19", and "Date" over "8 January 2024". So is a
-// bill of one item, which may leave some of its headings without an entry, and go on below its row.
+// bill of one item, which may leave some of its headings without an entry, and go on below its row. One heading may
+// have been misread, and then seems to stand beside its column.
 bool has_labels_over_values(const TableBlock& block, std::span<const int> gutters) {
   const auto has_entries = [](const PieceLine& line) { return line.size() > 1; };
   if (block.size() < 2 || gutters.size() < 2 || std::any_of(block.begin() + 2, block.end(), has_entries)) return false;
