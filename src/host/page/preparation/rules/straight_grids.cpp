@@ -208,8 +208,8 @@ bool stands_in_cells(const CImage& page, const RuleTrack& upright, const std::ve
     const int y = static_cast<int>(std::lround(rule.offset + slope * upright.offset));
     if (y <= upright.start || y >= upright.end) continue;
     const int x = static_cast<int>(std::lround(upright.offset - slope * y));
-    const tagRECT above{x - 2, y - half_rule, x + 3, y - half_rule + 1};
-    const tagRECT below{x - 2, y + half_rule, x + 3, y + half_rule + 1};
+    const tagRECT above{x - 2, y - half_rule - 1, x + 3, y - half_rule + 1};
+    const tagRECT below{x - 2, y + half_rule, x + 3, y + half_rule + 2};
     ++crossings;
     touched += ImageHistogram(page, &above)[1] + ImageHistogram(page, &below)[1] > 0;
   }

@@ -57,6 +57,19 @@ TEST(StraightGrids, AreDrawnWholeOrWipedOffWhole) {
   EXPECT_EQ(Components(half_gone).size(), cells * marks_per_cell);
 }
 
+// A worn rule may be gone right beside the rules that it crosses.
+TEST(StraightGrids, NeedNotHangTogetherAtTheirCrossings) {
+  CImage torn = table_of_sums(11);
+  for (int y = 100; y < 500; y += 80) {
+    for (const int row : {y - 3, y + 5}) {
+      const tagRECT gap{0, row, 900, row + 1};
+      torn.FillRect(&gap, 0);
+    }
+  }
+  EXPECT_EQ(mend_straight_grids(torn, Components(torn), text_height), true);
+  EXPECT_EQ(Components(torn).size(), 1 + cells * marks_per_cell);
+}
+
 // Without its hairlines, print in a face such as Bodoni falls into stems of all heights and loose feet, which stand in
 // line.
 TEST(StraightGrids, KeepTheFeetOfBrokenLetters) {
