@@ -48,7 +48,6 @@ class TruthRuns : public testing::Test {
     return text;
   }
 
- private:
   std::vector<boxstruct> truth_;
 };
 
@@ -78,6 +77,28 @@ TEST_F(TruthRuns, ReadTheWordsFromTheTruthAlone) {
   POLY_BASE_ILIST regions = line.regions();
   postcore_test_hook(CorePage(regions));
   EXPECT_EQ(text_of(line), u"modest");
+}
+
+// Without its dot, the "i" reads worse as what it is.
+TEST_F(TruthRuns, GiveALetterBackWhatPassedForASpeck) {
+  PrintedLine line(render_line(u"i", {.font = serif}));
+  line.break_words(20);
+  tell_truth(line, u"i");
+  CLUMP& letter = line.clump(0);
+  ASSERT_EQ(letter.outlines.size(), 2);
+  POLY_BASE* dot = letter.outlines.front();
+  for (POLY_BASE& outline : letter.outlines) {
+    if (outline.box.top < dot->box.top) dot = &outline;
+  }
+  letter.outlines.erase(dot);
+  line.region().noise_clumps.emplace_back(dot);
+  letter.recompute_box();
+  letter.single_group()->box = letter.box;
+  truth_.front().top = static_cast<std::uint16_t>(letter.box.top);  // as of the letter that was found
+  POLY_BASE_ILIST regions = line.regions();
+  postcore_test_hook(CorePage(regions));
+  EXPECT_EQ(letter.outlines.size(), 2);
+  EXPECT_TRUE(line.region().noise_clumps.empty());
 }
 
 }  // namespace
