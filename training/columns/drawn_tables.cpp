@@ -77,7 +77,8 @@ void choose_columns(Table& table, Random& random) {
     table.needs_headings = random.chance(0.5F);
   } else if (share < 0.67F) {
     table.kind = "pairs";  // such as words and their translations, or two teams
-    table.sorts.assign(random.chance(0.7F) ? 2 : 3, random.pick(short_words));
+    const EntrySort sort = random.pick(short_words);
+    table.sorts.assign(random.chance(0.7F) ? 2 : 3, sort);
     table.needs_headings = true;
   } else if (share < 0.87F) {
     table.kind = "words";
@@ -126,7 +127,8 @@ void fill_by_rows(Table& table, const Entries& entries, Random& random) {
                                        EntrySort::phrase};
   constexpr std::size_t counts[] = {2, 2, 2, 3, 4, 5};
   table.kind = "facts";
-  table.sorts.assign(random.pick(counts), random.pick(short_words));
+  const EntrySort values = random.pick(short_words);
+  table.sorts.assign(random.pick(counts), values);
   table.sorts[0] = random.pick(label_sorts);
   const Entries::Maker label = entries.column(table.sorts[0], random);
   for (int count = random.between(3, 12); count > 0; --count) {

@@ -150,8 +150,10 @@ class TableSetter {
       }
       std::ranges::replace(words, u' ', u'\n');
       float width = longest + random_.pick(spares) * em_;
-      if (table_.columns[column].wraps)
-        width = std::min(longest * random_.uniform(0.4F, 1), random_.uniform(8, 28) * em_);
+      if (table_.columns[column].wraps) {
+        const float widest = random_.uniform(8, 28) * em_;
+        width = std::min(longest * random_.uniform(0.4F, 1), widest);
+      }
       widths_.push_back(std::max(width, sheet_.width_of(words)) + 2);
       edges_.push_back(edges_.back() + widths_.back() + 2 * padding_);
     }

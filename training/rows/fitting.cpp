@@ -86,7 +86,8 @@ void fit_row_judge(std::span<const RowsSample> samples, int tries, int threads, 
       THRESHOLD* weight = random.pick(weights);
       int value = 0;
       parse_value(weight->text(), value);
-      weight->set_from_text(value_text(value + random.pick(steps) * (random.chance(0.5F) ? 1 : -1)));
+      const int step = random.pick(steps);
+      weight->set_from_text(value_text(random.chance(0.5F) ? value + step : value - step));
     }
     const double of_few = mean_found(few);
     const double found = of_few > best_of_few - chance ? mean_found(samples) : 0;

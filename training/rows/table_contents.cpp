@@ -63,7 +63,8 @@ class ContentsMaker {
   // All columns hold the same, such as shifts, dishes, ticks or dues.
   TableContents rotas() {
     TableContents table{.kind = "rotas", .columns = {label()}, .rows = random_.between(2, 14), .rules = open_rules()};
-    table.columns.resize(random_.between(3, 8), {short_entry(), many_blanks()});
+    const Column column{short_entry(), many_blanks()};
+    table.columns.resize(random_.between(3, 8), column);
     return table;
   }
 
@@ -93,7 +94,8 @@ class ContentsMaker {
   TableContents stacks() {
     TableContents table{
         .kind = "stacks", .columns = {}, .rows = random_.between(2, 6), .rules = RowRules::between_rows};
-    table.columns.resize(random_.between(2, 5), {any_stack(), few_blanks(), random_.chance(0.2F)});
+    const Column column{any_stack(), few_blanks(), random_.chance(0.2F)};
+    table.columns.resize(random_.between(2, 5), column);
     if (random_.chance(0.7F)) table.columns.front() = label();
     table.has_wide_parts = random_.chance(0.25F);
     return table;
@@ -103,9 +105,11 @@ class ContentsMaker {
   TableContents boxes() {
     constexpr std::u16string_view marks[] = {u"", u"", u"", u"- ", u"• "};
     TableContents table{.kind = "boxes", .columns = {}, .rows = random_.between(1, 3), .rules = RowRules::between_rows};
-    Maker make = several(column(random_.pick(text_sorts)), 1, 6, random_.pick(marks));
+    const std::u16string_view mark = random_.pick(marks);
+    Maker make = several(column(random_.pick(text_sorts)), 1, 6, mark);
     if (random_.chance(0.3F)) make = stacked({column(EntrySort::word), make});
-    table.columns.resize(random_.between(2, 3), {make, 0, random_.chance(0.8F)});
+    const bool wraps = random_.chance(0.8F);
+    table.columns.resize(random_.between(2, 3), {make, 0, wraps});
     table.has_wide_parts = random_.chance(0.5F);
     return table;
   }
@@ -113,13 +117,15 @@ class ContentsMaker {
   TableContents calendar() {
     TableContents table{
         .kind = "calendar", .columns = {}, .rows = random_.between(4, 6), .rules = RowRules::between_rows};
-    const Maker entry = several(column(random_.pick(card_sorts)), 1, random_.between(1, 3));
+    const int most = random_.between(1, 3);
+    const Maker entry = several(column(random_.pick(card_sorts)), 1, most);
     const float share = random_.uniform(0.1F, 0.6F);
     const auto day = [=, number = std::make_shared<int>(0)](Random& random) {
       const std::u16string text = to_utf16(std::to_string(++*number));
       return random.chance(share) ? text + u'\n' + entry(random) : text;
     };
-    table.columns.resize(random_.chance(0.3F) ? 5 : 7, {day, 0, random_.chance(0.3F)});
+    const bool wraps = random_.chance(0.3F);
+    table.columns.resize(random_.chance(0.3F) ? 5 : 7, {day, 0, wraps});
     table.has_wide_parts = random_.chance(0.5F);
     return table;
   }
@@ -166,7 +172,10 @@ class ContentsMaker {
     const int most = random_.between(2, 4);
     if (share < 0.03F) return several(column(EntrySort::figure), 1, most);
     if (share < 0.4F) return several(column(random_.pick(name_sorts)), 1, most);
-    if (share < 0.6F) return several(column(EntrySort::phrase), 1, most, random_.pick(marks));
+    if (share < 0.6F) {
+      const std::u16string_view mark = random_.pick(marks);
+      return several(column(EntrySort::phrase), 1, most, mark);
+    }
     std::vector<Maker> lines;
     for (int count = random_.between(2, 4); count > 0; --count) lines.push_back(column(random_.pick(card_sorts)));
     return stacked(std::move(lines));

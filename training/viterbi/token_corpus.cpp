@@ -60,7 +60,8 @@ Tokens article_numbers(Random& random) {
   constexpr int letters = 26;
   Tokens numbers(2000);
   for (std::u16string& number : numbers) {
-    number = static_cast<char16_t>(u'A' + random.below(letters)) + std::u16string(random.between(0, 4), u'0');
+    const std::u16string zeros(random.between(0, 4), u'0');
+    number = static_cast<char16_t>(u'A' + random.below(letters)) + zeros;
     for (int figures = random.between(2, 4); figures > 0; --figures) number += random.between(u'0', u'9');
   }
   return numbers;
