@@ -321,13 +321,30 @@ TEST(NongriddedTables, TheRowsBetweenTwoRulesStayApart) {
   // In a sheet of facts they lie under the headings.
   ColumnPage lamp;
   lamp.zone(0, 0, {u"Body", u"Material", u"Colour", u"Handle", u"", u"Staff", u"Cook", u"Helper", u"Washing up"})
-      .zone(0, 10, {u"Care", u"Washing", u"Drying", u"Ironing"})
+      .zone(0, 9, {u"Care", u"Washing", u"Drying", u"Ironing"})
       .zone(20, 1, {u"Steel, painted", u"Dark green", u"Oak", u"", u"", u"Anna Hill", u"John Stone", u"Ida Frost"})
-      .zone(20, 11, {u"By hand", u"Not in the sun", u"Cool"});
-  for (const int row : {0, 5, 10}) lamp.rule_under(row);
+      .zone(20, 10, {u"By hand", u"Not in the sun", u"Cool"});
+  for (const int row : {0, 5, 9}) lamp.rule_under(row);
   EXPECT_EQ(lamp.found(),
             "[Body]{Material|Steel, painted/Colour|Dark green/Handle|Oak/Staff|/Cook|Anna Hill/Helper|John Stone/"
             "Washing up|Ida Frost/Care|/Washing|By hand/Drying|Not in the sun/Ironing|Cool}");
+}
+
+TEST(NongriddedTables, TheLabelOfARuledRowMayEndOnALineOfItsOwn) {
+  ColumnPage firms;
+  firms
+      .lines(100, {{100, u"Firm"},
+                   {150, u"Smith & Sons"},
+                   {190, u"Leeds"},
+                   {250, u"Baker Brothers"},
+                   {290, u"York"},
+                   {350, u"Miller Group"},
+                   {390, u"Hull"}})
+      .zone(26, 0, {u"Contact", u"Tom Hill", u"", u"Ann Wood", u"", u"Eve Price"})
+      .zone(44, 0, {u"Phone", u"4417", u"", u"4410", u"", u"4418"});
+  for (const int row : {0, 2, 4}) firms.rule_under(row);
+  EXPECT_THAT(firms.found(), testing::StartsWith("{Firm|Contact|Phone/Smith & Sons Leeds|Tom Hill|4417/"
+                                                 "Baker Brothers York|Ann Wood|4410/Miller Group"));
 }
 
 TEST(NongriddedTables, DottedRulesAreWholeEvenIfTheyWereFoundInParts) {

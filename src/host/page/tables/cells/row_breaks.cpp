@@ -111,14 +111,20 @@ bool ends_wrapped_label(const PieceLine& line, const PieceLine& above, std::span
          label.word_count() >= min_words_before_wrap && rest.baseline - label.baseline < widest_wrap * rest.size;
 }
 
-// In a sheet of facts, each rule lies under the heading of a section.
+// In a sheet of facts, each rule lies under the heading of a section. The last line of a row may also be that of its
+// label alone, such as the town below a firm, which stands nearer to its row than the next row to it.
 bool rules_lie_under_headings(std::span<const PieceLine> lines, std::span<const int> gutters,
                               std::span<const int> row_rules) {
+  constexpr double max_wrap_step = 0.9;  // to the step across the rule
   return std::ranges::all_of(row_rules, [&](int rule) {
     const auto below = std::ranges::find_if(lines, [&](const PieceLine& line) { return line[0]->baseline > rule; });
     if (below == lines.begin()) return true;
     const PieceLine& heading = below[-1];
-    return heading.size() == 1 && column_of(*heading[0], gutters) == 0 && !ChrUIsLower(heading[0]->text.front());
+    const bool goes_on =
+        below - lines.begin() > 1 && below != lines.end() &&
+        heading[0]->baseline - below[-2][0]->baseline < max_wrap_step * ((*below)[0]->baseline - heading[0]->baseline);
+    return !goes_on && heading.size() == 1 && column_of(*heading[0], gutters) == 0 &&
+           !ChrUIsLower(heading[0]->text.front());
   });
 }
 
