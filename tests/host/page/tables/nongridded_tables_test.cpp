@@ -1082,6 +1082,15 @@ TEST(NongriddedTables, TextThatRunsOnFromEntryToEntryStandsBesideTheList) {
                  u"a building in which grain is made into flour"});
   EXPECT_THAT(meanings.found(), testing::HasSubstr("/Glove|a piece of clothing that keeps a hand warm/"));
 
+  ColumnPage visits;  // two names for each, beside remarks of two lines
+  visits.zone(0, 0, {u"Bath", u"", u"Wells", u"", u"Perth"});
+  visits.zone(12, 0, {u"Eve Price", u"Tom Lee", u"Kate Moss", u"Jack Poole", u"Ann Wood", u"Ian Frost"});
+  visits.zone(26, 0, {u"209.34", u"", u"371.64", u"", u"900.72"});
+  visits.zone(36, 0,
+              {u"They want to help at the gate", u"before nine", u"Traffic was led around the village",
+               u"until the end of May", u"The keys are at the office of", u"the mayor"});
+  EXPECT_THAT(visits.found(), testing::HasSubstr("|209.34|They want to help at the gate"));
+
   ColumnPage town;
   town.zone(0, 0, {u"Founded", u"Mayor", u"Area", u"Parking", u"Length"});
   town.zone(12, 0, {u"1284", u"Ida Frost", u"412 km", u"free", u"12 km"});

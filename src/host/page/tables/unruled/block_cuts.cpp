@@ -260,6 +260,7 @@ std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const
     const int column = at_left ? 0 : std::ssize(gutters);
     int run_on = 0;
     bool has_beginning = false;  // unlike a list of meanings that are all written small
+    bool passes_row = false;     // unlike the second line of a remark, which may stand beside a second name
     for (std::size_t i = 1; i < stack.size(); ++i) {
       const PieceLine& line = stack[i];
       if (line.size() < 2 || (at_left && stack[i - 1].size() < 2)) continue;
@@ -272,8 +273,9 @@ std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const
                            !is_one_of(above.text.back(), u".!?") && ChrUIsLower(text.text.front());
       run_on += goes_on;
       has_beginning |= goes_on && !ChrUIsLower(above.text.front());
+      passes_row |= goes_on && line.size() > gutters.size();
     }
-    if (run_on >= min_lines && has_beginning) return at_left ? gutters.front() : gutters.back();
+    if (run_on >= min_lines && has_beginning && passes_row) return at_left ? gutters.front() : gutters.back();
   }
   return {};
 }
