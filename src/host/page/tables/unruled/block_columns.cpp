@@ -52,10 +52,12 @@ bool BlockColumn::holds_figures() const {
   return pieces.size() > 1 && share(is_figure) >= min_figure_share;
 }
 
-bool BlockColumn::holds_prices() const {
+bool BlockColumn::holds_prices_or_dates() const {
   if (pieces.size() < 2) return false;
   const bool is_headed = !has_number(pieces.front());
-  return std::all_of(pieces.begin() + is_headed, pieces.end(), is_price);
+  return std::all_of(pieces.begin() + is_headed, pieces.end(), [](const TextPiece* piece) {
+    return piece->is_figure() && piece->text.find_first_of(u".,") < piece->text.size() - 1;
+  });
 }
 
 bool BlockColumn::holds_facts() const {
@@ -148,7 +150,11 @@ bool is_about(int a, int b) {
 }
 
 bool is_price(const TextPiece* piece) {
-  return piece->is_figure() && piece->text.find_first_of(u".,") < piece->text.size() - 1;
+  const std::u16string& text = piece->text;
+  const std::size_t point = text.find_first_of(u".,");
+  if (!piece->is_figure() || point >= text.size() - 1) return false;
+  const std::size_t next = text.find_first_of(u".,", point + 1);
+  return next == text.npos || next - point > 3;
 }
 
 bool has_bold_labels(std::span<const BlockColumn> columns) {

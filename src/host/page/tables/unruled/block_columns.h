@@ -22,7 +22,7 @@ struct BlockColumn {
     return static_cast<double>(std::ranges::count_if(pieces, holds)) / std::max<std::size_t>(pieces.size(), 1);
   }
   bool holds_figures() const;
-  bool holds_prices() const;
+  bool holds_prices_or_dates() const;  // but for a heading
   bool holds_labels() const;
   // Some are numbers and others words, as where "Owner" and "Doors" each have their value. The column of a table is all
   // of one kind.
@@ -45,6 +45,7 @@ std::vector<BlockColumn> columns_of(const TableBlock& block, std::span<const int
 bool is_about(int a, int b);
 
 bool has_number(const TextPiece* piece);
+// "8.10", "1,990.00" or "211.01-", but not "06.05.2025".
 bool is_price(const TextPiece* piece);
 
 // "A. Steel", "B. Iron", "C. Tin" in a row: whichever way marks count is the way to read.

@@ -8,6 +8,7 @@
 #include <set>
 
 #include "host/language/character_classes.h"
+#include "host/page/tables/unruled/block_columns.h"
 
 namespace zelk {
 namespace {
@@ -50,14 +51,6 @@ bool flows_on(const Pieces& lines, double min_full_share) {
                                     [](const TextPiece* line) { return ChrUIsLower(line->text.front()); });
   const int min_words = is_justified(lines) ? min_words_in_justified_line : min_words_in_prose_line;
   return share_of_full_lines(lines, min_words) >= min_full_share && run_on >= min_run_on_share * (lines.size() - 1.0);
-}
-
-// "8.10", "1,990.00" or "211.01-", but not "06.05.2025".
-bool is_amount(std::u16string_view text) {
-  const std::size_t point = text.find_first_of(u".,");
-  if (point >= text.size() - 1) return false;
-  const std::size_t next = text.find_first_of(u".,", point + 1);
-  return next == text.npos || next - point > 3;
 }
 
 bool has_room_for_word_of(const TextPiece& next, const TextPiece& line, int right) {
@@ -218,7 +211,7 @@ bool is_priced(const TextPiece& line, std::span<const TextPiece> pieces) {
   for (const TextPiece& piece : pieces) {
     if (piece.box.left < line.box.right || !share_baseline(piece, line)) continue;
     if (!piece.is_figure()) return false;
-    has_amount |= is_amount(piece.text);
+    has_amount |= is_price(&piece);
   }
   return has_amount;
 }

@@ -196,7 +196,7 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   }
   if (columns.size() == 2 && label_entries(columns[0].pieces, columns[1].pieces)) return true;
   const double odds = odds_of_rows(block, gutters, columns, rows, judged);
-  const bool may_wrap = columns.back().holds_prices() || has_bold_labels(columns) || odds > likely_rows;
+  const bool may_wrap = columns.back().holds_prices_or_dates() || has_bold_labels(columns) || odds > likely_rows;
   const double min_share = may_wrap ? min_wrapped_share : min_aligned_share;
   const bool two_columns = columns.size() == 2;
   if (rows < min_table_rows - !two_columns || (!ruled && rows < min_share * block.size())) return false;
