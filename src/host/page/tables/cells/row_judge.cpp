@@ -57,8 +57,8 @@ struct CellLine {
   int first_word = 0;  // its width
   std::u16string text;
   bool is_figure = false;
-  bool has_like_neighbour = false;
-  int begins_entry = 0;  // evidence
+  bool has_like_neighbours = false;  // all entries of its line are alike
+  int begins_entry = 0;              // evidence
 };
 
 struct Line {
@@ -119,7 +119,7 @@ std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text)
       words.text = entry.text;
       // The marks in a plan of works do not wrap, either.
       entry.is_figure = words.is_figure() || words.text.size() == 1;
-      entry.has_like_neighbour =
+      entry.has_like_neighbours =
           line.entries.size() > 1 &&
           std::ranges::all_of(line.entries, [&](const CellLine& other) { return are_alike(other.text, entry.text); });
     }
@@ -182,7 +182,7 @@ int evidence_of_entry(const CellLine& line, const CellLine& above, int room, con
   if (is_list_item(line)) evidence += for_list_item;
   if (are_alike(line.text, above.text)) {
     evidence += for_like_texts;
-  } else if (line.has_like_neighbour) {
+  } else if (line.has_like_neighbours) {
     evidence += for_like_neighbours;
   }
   const int step = line.baseline - above.baseline;
