@@ -114,7 +114,9 @@ bool stands_apart(const TableBlock& lines, const PieceLine& row) {
 bool begins_bold_headings(const TableBlock& lines, std::size_t index, std::span<const int> gutters) {
   constexpr std::size_t min_headings = 3;
   constexpr double widest_wrap = 2.6;  // in sizes, between the lines of one heading
-  const auto is_bold = [](const PieceLine& line) { return std::ranges::all_of(line, &TextPiece::bold); };
+  const auto is_bold = [](const PieceLine& line) {
+    return std::ranges::all_of(line, &TextPiece::bold) && std::ranges::none_of(line, is_price);
+  };
   const auto first = lines.begin() + index;
   auto end = std::find_if_not(first, lines.end(), is_bold);
   if (end == lines.end()) {
