@@ -13,6 +13,7 @@
 #include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
+#include "host/page/tables/unruled/block_columns.h"
 
 namespace zelk {
 namespace {
@@ -40,6 +41,7 @@ INT_THRESHOLD for_level_at_bottom{"rows_for_level_at_bottom", -18};      // once
 INT_THRESHOLD for_wrap_in_each_cell{"rows_for_wrap_in_each_cell", -35};  // such rows are seldom left without rules
 // In the first ruled row: "Border / Deaths" are headings of two lines.
 INT_THRESHOLD for_words_below_heading{"rows_for_words_below_heading", -6};
+INT_THRESHOLD for_lines_alone{"rows_for_lines_alone", 25};  // once, where each of many lines is a row
 
 // That the rules of a table part groups of rows rather than rows.
 INT_THRESHOLD for_group{"rows_for_group", -9};  // for each that has several
@@ -58,7 +60,9 @@ struct CellLine {
   std::u16string text;
   bool is_figure = false;
   bool has_like_neighbours = false;  // all entries of its line are alike
-  int begins_entry = 0;              // evidence
+  bool is_price = false;
+  bool stands_beside_next_price = false;
+  int begins_entry = 0;  // evidence
 };
 
 struct Line {
@@ -119,6 +123,7 @@ std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text)
       words.text = entry.text;
       // The marks in a plan of works do not wrap, either.
       entry.is_figure = words.is_figure() || words.text.size() == 1;
+      entry.is_price = is_price(&words);
       entry.has_like_neighbours =
           line.entries.size() > 1 &&
           std::ranges::all_of(line.entries, [&](const CellLine& other) { return are_alike(other.text, entry.text); });
@@ -145,6 +150,19 @@ bool begins_large(std::u16string_view text) {
 // A dash alone is a blank, and "–237" a figure.
 bool is_list_item(const CellLine& line) {
   return line.text.size() > 1 && !line.is_figure && is_one_of(line.text.front(), u"-–•·");
+}
+
+// No price goes on with the one above it, so "less discount" is a row where each has one.
+void mark_prices_below_others(std::span<Line> lines) {
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    const auto is_below_price = [&](const CellLine& price) {
+      return price.is_price && std::ranges::any_of(lines[i - 1].entries, [&](const CellLine& above) {
+               return above.is_price && above.cell == price.cell;
+             });
+    };
+    const bool has_next_price = std::ranges::any_of(lines[i].entries, is_below_price);
+    for (CellLine& entry : lines[i].entries) entry.stands_beside_next_price = has_next_price;
+  }
 }
 
 struct Spacing {
@@ -201,6 +219,7 @@ std::vector<Line> weighed_lines(std::span<const CELL_INFO> cells, const Pieces& 
   constexpr double least_step = 0.75;  // of that between the closest lines of a cell; rows do not overlap
   constexpr int padding = 1;           // in sizes, on either side of a cell
   std::vector<Line> lines = lines_in(cells, text);
+  mark_prices_below_others(lines);
   std::vector<std::vector<CellLine*>> columns(cells.size());
   for (Line& line : lines) {
     for (CellLine& entry : line.entries) columns[entry.cell].push_back(&entry);
@@ -213,7 +232,8 @@ std::vector<Line> weighed_lines(std::span<const CELL_INFO> cells, const Pieces& 
       CellLine& line = *column[i];
       const int room = std::max(widest_text, cells[line.cell].rect.width() - 2 * padding * line.size);
       line.begins_entry = evidence_of_entry(line, *column[i - 1], room, spacing);
-      if (begins_small(line.text) && begins_large(column.front()->text)) line.begins_entry += for_small_letter;
+      if (begins_small(line.text) && begins_large(column.front()->text) && !line.stands_beside_next_price)
+        line.begins_entry += for_small_letter;
     }
   }
   for (std::size_t i = 1; i < lines.size(); ++i) {
@@ -317,6 +337,29 @@ std::vector<int> evidence_of_blanks(std::span<const int> entries) {
   return evidence;
 }
 
+// Where each of many lines has a label, one that leaves the other cells empty is no further line of the row above it.
+Rows rows_of_one_line(std::span<const Line> lines, std::size_t cells, std::span<const int> for_blanks,
+                      std::span<const int> rows_below, bool may_be_heading) {
+  constexpr std::size_t min_lines = 5;
+  constexpr double widest_step = 1.6;  // over the closest one; where an entry wraps, it is at least twice
+  const auto is_labelled = [](const Line& line) { return line.may_begin_row && line.entries.front().cell == 0; };
+  if (lines.size() < min_lines || !std::ranges::all_of(lines, is_labelled)) return {};
+  std::vector<int> steps;
+  for (std::size_t i = 1; i < lines.size(); ++i) steps.push_back(step_between(lines[i - 1], lines[i]));
+  const auto [closest, widest] = std::ranges::minmax(steps);
+  if (widest > widest_step * closest) return {};
+  Rows rows{for_lines_alone, {}};
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    Row row(cells);
+    row.add(lines[i]);
+    rows.evidence += row.evidence(for_blanks, rows_below[i + 1], Level::top);
+    if (i == 0) continue;
+    if (may_be_heading && !row.has_figure()) rows.evidence += for_words_below_heading;
+    rows.breaks.push_back((lines[i - 1].box.bottom + lines[i].box.top) / 2);
+  }
+  return rows;
+}
+
 // All rows of a table are level in the same way.
 Rows likeliest_rows(std::span<const Line> lines, std::size_t cells, bool may_be_heading) {
   const std::vector<int> entries = count_entries(lines, cells);
@@ -351,7 +394,8 @@ Rows likeliest_rows(std::span<const Line> lines, std::size_t cells, bool may_be_
     for (std::size_t first = best.back().last_row; first > 0; first = best[first].last_row)
       rows.breaks.push_back((lines[first - 1].box.bottom + lines[first].box.top) / 2);
   }
-  return rows;
+  const Rows alone = rows_of_one_line(lines, cells, for_blanks, rows_below, may_be_heading);
+  return alone.evidence > rows.evidence ? alone : rows;
 }
 
 // Takes the text of one cell for the name of a group or a remark on it, which is centred on the rows beside it.
