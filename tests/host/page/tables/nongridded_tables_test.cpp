@@ -1040,6 +1040,68 @@ TEST(NongriddedTables, WordsInColumnsAreRowsOfAStaffListButNotOfListsBesideEachO
             "[Hall/Coat hooks/Wall clock/Picture frame/Step ladder]");
 }
 
+TEST(NongriddedTables, EntriesUnderGuideWordsAreNoRows) {
+  ColumnPage members;
+  members.zone(0, 0, {u"Archer"}).zone(56, 0, {u"Yates"}).rule_under(0);
+  members
+      .zone(0, 1,
+            {u"Archer, Martha, Mill Lane 4", u"Archer, Noah, Bridge Street 4", u"Barker, Alice, Hill Road 22",
+             u"Barker, Carol, Park Row 7", u"Bishop, Helen, Mill Lane 33", u"Bishop, Mary, Hill Road 13"})
+      .zone(36, 1,
+            {u"Kemp, Alice, Hill Road 77", u"Kemp, David, High Street 94", u"Kemp, Zoe, Park Row 81",
+             u"Lawson, Mary, Mill Lane 13", u"Lawson, Tara, High Street 78", u"Yates, Tom, Bridge Street 2"});
+  EXPECT_THAT(members.found(), testing::HasSubstr("[Archer, Martha, Mill Lane 4/Archer, Noah, Bridge Street 4/"));
+
+  ColumnPage keys;  // the headings are centred
+  keys.zone(6, 0, {u"Name"}).zone(28, 0, {u"Place"}).zone(52, 0, {u"Signed"}).rule_under(0);
+  keys.zone(0, 1, {u"Tom Walsh", u"Anna Clarke", u"Maria Ellis", u"Lucy Dunn"})
+      .zone(22, 1, {u"Kitchen", u"Office", u"Garage", u"Office"})
+      .zone(44, 1, {u"yes", u"due", u"lost", u"due"});
+  EXPECT_THAT(keys.found(), testing::StartsWith("{Name|"));
+}
+
+TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
+  ColumnPage invoice;
+  invoice.zone(0, 0, {u"Hill Motors", u"Tel. 0115 496 0238", u"info@example.com"})
+      .zone(26, 0, {u"Invoice:", u"Date:", u"Due:"})
+      .zone(40, 0, {u"82037", u"9 May 2025", u"4 June 2025"});
+  EXPECT_EQ(invoice.found(),
+            "[Hill Motors/Tel. 0115 496 0238/info@example.com]"
+            "{Invoice:|82037/Date:|9 May 2025/Due:|4 June 2025}");
+
+  ColumnPage booking;  // each has a label, but in a column of its own
+  booking.zone(0, 0, {u"Email", u"Arrival", u"Departure", u"VAT number"})
+      .zone(16, 0, {u"info@example.com", u"Monday 12/05/2025", u"Friday 16/05/2025", u"GB 431 2912 51"});
+  EXPECT_THAT(booking.found(), testing::StartsWith("{Email|info@example.com/Arrival|"));
+}
+
+TEST(NongriddedTables, MeaningsWithoutSentencesStandBesideTheirWords) {
+  ColumnPage glossary;  // in German, some begin with a noun
+  glossary.zone(0, 0, {u"Anker", u"Insel", u"Kerze", u"Leiter", u"Nadel", u"Wald"});
+  glossary.zone(12, 0,
+                {u"Haken aus Eisen, der ein Schiff am Grund", u"ein Land, das ganz von Wasser umgeben ist",
+                 u"ein kurzer Stab aus Wachs", u"Stangen mit Sprossen", u"ein spitzer Stift", u"viele Baeume"});
+  EXPECT_THAT(glossary.found(), testing::HasSubstr("/Kerze|ein kurzer Stab aus Wachs/"));
+}
+
+TEST(NongriddedTables, FactsAboveRuledRowsKeepRowsOfTheirOwn) {
+  ColumnPage agenda;
+  agenda.zone(0, 0, {u"Date:", u"Time:", u"Place:", u"1.", u"2.", u"3.", u"4."});
+  agenda.zone(12, 0, {u"2 February", u"18:00", u"Mill Lane", u"9:10", u"8:30", u"12:00", u"15:45"});
+  agenda.zone(30, 3, {u"Summer fair", u"Website", u"New members", u"Insurance"});
+  for (const int row : {3, 4, 5}) agenda.rule_under(row);
+  EXPECT_THAT(agenda.found(), testing::StartsWith("{Date:|2 February"));
+  EXPECT_THAT(agenda.found(), testing::HasSubstr("/Time:|18:00"));
+
+  ColumnPage form;  // the second lines of these labels do not begin a row
+  form.zone(
+          0, 0,
+          {u"Name and address", u"of applicant:", u"Name of school", u"and class:", u"Who may collect", u"the child:"})
+      .zone(24, 0, {u"Grace Novak", u"12 Mill Lane", u"Park School", u"Year 3", u"Hilda Novak", u"Ruth Ellis"});
+  for (const int row : {1, 3, 5}) form.rule_under(row);
+  EXPECT_THAT(form.found(), testing::HasSubstr("/Name of school and class:|Park School Year 3/"));
+}
+
 // The longest of them sets the measure, so the others seem to fill it as those of a paragraph do.
 TEST(NongriddedTables, ThreeShortFactsAreNoParagraph) {
   ColumnPage sheet;
@@ -1062,8 +1124,8 @@ TEST(NongriddedTables, TextThatRunsOnFromEntryToEntryStandsBesideTheList) {
   bridge.zone(0, 0,
               {u"The old bridge was closed for repairs, and all     Adults      5.60",
                u"traffic was led around the village until the       Children    2.40",
-               u"end of May. The market moved to the square in      Groups     20.00",
-               u"front of the new hall.                             Dogs        1.00"});
+               u"end of May, when the market moves to the square    Groups     20.00",
+               u"in front of the new hall                           Dogs        1.00"});
   EXPECT_THAT(bridge.found(), testing::EndsWith("{Adults|5.60/Children|2.40/Groups|20.00/Dogs|1.00}"));
 
   ColumnPage glossary;  // whose meanings end where the next term begins

@@ -139,8 +139,12 @@ void mark_addresses(std::vector<TextPiece>& pieces) {
 bool is_contact_detail(const TextPiece& piece) {
   constexpr int min_digits = 7;  // more than a date has
   const std::vector<std::u16string_view> words = words_of(piece.text);
-  return words.size() > 1 && is_name(words[0]) && std::ranges::count_if(piece.text, ChrUIsDigit) >= min_digits &&
-         piece.text.find_first_of(u"/.") == piece.text.npos;
+  if (words.size() < 2 || !is_name(words[0])) return false;
+  // But for the stop of "Tel.", that of a price or a date is none of its signs, and one stroke may follow the area
+  // code.
+  const std::u16string_view number = std::u16string_view(piece.text).substr(words[0].size());
+  return std::ranges::count_if(number, ChrUIsDigit) >= min_digits && number.find(u'.') == number.npos &&
+         std::ranges::count(number, u'/') < 2;
 }
 
 }  // namespace zelk

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
+#include <string_view>
 #include <utility>
 
 #include "host/base/median.h"
@@ -41,6 +43,16 @@ bool are_flush_right(const Pieces& lines) {
   };
   return std::ranges::all_of(lines, [&](auto* line) { return 2 * (column.right - line->box.right) <= line->size; }) &&
          2 * std::ranges::count_if(lines, begins_in_line) < std::ssize(lines);
+}
+
+// The "Phone" of "Phone 0115 496 0238", or the sign that tells an address on the net.
+std::u16string_view contact_kind_of(const TextPiece& piece) {
+  const std::u16string_view text = piece.text;
+  for (const std::u16string_view sign : {u"@", u"www."}) {
+    if (text.find(sign) != text.npos) return sign;
+  }
+  const std::u16string_view label = text.substr(0, text.find_first_of(u" .:"));
+  return is_contact_detail(piece) || label == u"BIC" ? label : std::u16string_view();
 }
 
 }  // namespace
@@ -89,6 +101,16 @@ bool BlockColumn::holds_index_entries() const {
            piece->text.find(u", ") != std::u16string::npos;
   };
   return share(is_entry) >= min_figure_share;
+}
+
+bool BlockColumn::holds_contact_details() const {
+  std::set<std::u16string_view> kinds;
+  for (const TextPiece* piece : pieces) {
+    const std::u16string_view kind = contact_kind_of(*piece);
+    if (!kind.empty() && !kinds.insert(kind).second) return false;
+  }
+  const std::size_t addresses = kinds.count(u"@") + kinds.count(u"www.");
+  return (addresses > 0 && kinds.size() > addresses) || (kinds.contains(u"IBAN") && kinds.contains(u"BIC"));
 }
 
 bool BlockColumn::is_running_text() const {

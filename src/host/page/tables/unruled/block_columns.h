@@ -32,6 +32,9 @@ struct BlockColumn {
   bool is_in_order() const;
   // A word, a comma and page numbers, which may be most of the entry.
   bool holds_index_entries() const;
+  // "Phone 0115 496 0238" over "info@example.com", or an IBAN over its BIC. The column of a table has several details
+  // of one kind.
+  bool holds_contact_details() const;
   // Prose in capitals, or with many of them, is known only by its full lines.
   bool is_running_text() const;
   double mean_length() const;

@@ -11,6 +11,7 @@
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
 #include "host/page/tables/unruled/block_columns.h"
+#include "host/page/tables/unruled/prose_lines.h"
 
 namespace zelk {
 namespace {
@@ -150,6 +151,17 @@ std::ptrdiff_t count_in_step(const std::vector<double>& drops) {
   return std::ranges::count_if(drops, [&](double drop) { return std::abs(drop - usual) <= aligned_baselines; });
 }
 
+// Those of a glossary may begin with a noun or an adjective. They have no sentences, and the next one begins however
+// much room there is behind the last.
+bool holds_meanings(const BlockColumn& column) {
+  const auto has_stop = [](const TextPiece* line) { return line->text.find(u'.') != line->text.npos; };
+  const int right = bounds_of(column.pieces).right;
+  return column.share(has_stop) == 0 &&
+         std::ranges::adjacent_find(column.pieces, [&](const TextPiece* above, const TextPiece* line) {
+           return ChrUIsLower(line->text.front()) && has_room_for_word_of(*line, *above, right);
+         }) != column.pieces.end();
+}
+
 }  // namespace
 
 TableBlock side_of(const TableBlock& block, int cut, bool left) {
@@ -258,6 +270,7 @@ std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const
   if (gutters.empty()) return {};
   for (const bool at_left : {true, false}) {
     const int column = at_left ? 0 : std::ssize(gutters);
+    if (holds_meanings(columns_of(stack, gutters)[column])) continue;
     int run_on = 0;
     bool has_beginning = false;  // unlike a list of meanings that are all written small
     bool passes_row = false;     // unlike the second line of a remark, which may stand beside a second name
@@ -278,6 +291,17 @@ std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const
     if (run_on >= min_lines && has_beginning && passes_row) return at_left ? gutters.front() : gutters.back();
   }
   return {};
+}
+
+std::optional<int> edge_of_contact_details(const TableBlock& stack, std::span<const int> gutters) {
+  constexpr std::size_t min_lines =
+      3;  // two may be the rows of a list, with a number in one and an address in the other
+  constexpr std::size_t max_lines = 6;
+  if (gutters.empty() || stack.size() < min_lines || stack.size() > max_lines) return {};
+  const std::vector<BlockColumn> columns = columns_of(stack, gutters);
+  const auto details = std::ranges::find_if(columns, &BlockColumn::holds_contact_details);
+  if (details == columns.end()) return {};
+  return gutters[std::max<std::ptrdiff_t>(details - columns.begin(), 1) - 1];
 }
 
 std::optional<int> edge_of_next_column(const TableBlock& stack, std::span<const int> gutters, const Pieces& prose) {

@@ -36,6 +36,10 @@ std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const
 // spring". Unlike that of a table, the text runs on from entry to entry. Answers the gutter between them.
 std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const int> gutters);
 
+// The telephone and the address of a firm stand beside its name at the foot of a letter, and beside the number and the
+// date in the head of an invoice. Answers a gutter next to such a column.
+std::optional<int> edge_of_contact_details(const TableBlock& stack, std::span<const int> gutters);
+
 // A caption and a heading in the next column of a newsletter may stand level with two rows. They are few, and flush
 // with the text of their column. Answers the gutter before them.
 std::optional<int> edge_of_next_column(const TableBlock& stack, std::span<const int> gutters, const Pieces& prose);

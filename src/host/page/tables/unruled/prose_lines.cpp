@@ -53,11 +53,6 @@ bool flows_on(const Pieces& lines, double min_full_share) {
   return share_of_full_lines(lines, min_words) >= min_full_share && run_on >= min_run_on_share * (lines.size() - 1.0);
 }
 
-bool has_room_for_word_of(const TextPiece& next, const TextPiece& line, int right) {
-  const double first_word = std::min(next.text.find(u' '), next.text.size()) + 2;
-  return static_cast<double>(right - line.box.right) * next.text.size() >= first_word * next.box.width();
-}
-
 // The number of a line or the mark of a footnote.
 bool is_mark(const TextPiece& piece) {
   constexpr std::size_t max_digits = 3;
@@ -232,6 +227,11 @@ bool label_entries(const Pieces& labels, const Pieces& lines) {
     ++beside_entries;
   }
   return beside_entries >= min_labels && 2 * beside_entries > std::ssize(labels);
+}
+
+bool has_room_for_word_of(const TextPiece& next, const TextPiece& line, int right) {
+  const double first_word = std::min(next.text.find(u' '), next.text.size()) + 2;
+  return static_cast<double>(right - line.box.right) * next.text.size() >= first_word * next.box.width();
 }
 
 double share_of_full_lines(const Pieces& lines, int min_words) {

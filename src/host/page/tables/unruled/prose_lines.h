@@ -18,6 +18,9 @@ bool is_priced(const TextPiece& line, std::span<const TextPiece> pieces);
 // `lines` are those of the entries, from the top.
 bool label_entries(const Pieces& labels, const Pieces& lines);
 
+// Whether the first word of the next line would have fitted behind this one, in a column that ends at `right`.
+bool has_room_for_word_of(const TextPiece& next, const TextPiece& line, int right);
+
 // Of lines below each other: those that have so many words, and no room for the first word of the next. The entries of
 // a list may be about as long, but begin alike, and none of them counts.
 double share_of_full_lines(const Pieces& lines, int min_words);

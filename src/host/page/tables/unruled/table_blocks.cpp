@@ -307,6 +307,21 @@ std::optional<std::size_t> judged_break(const TableBlock& stack, std::span<const
   return {};
 }
 
+// Over the rule at the top of a dictionary's page stand the words of the first and the last entry below it.
+bool begins_with_guide_words(const TableBlock& stack, std::span<const RLINE> rules) {
+  if (stack.size() < 2 || stack.front().size() < 2) return false;
+  const std::vector<int> row_rules = row_rules_in(bounds_of(stack), rules);
+  if (row_rules.empty() || row_rules.front() > stack[1].front()->baseline) return false;
+  const TableBlock entries(stack.begin() + 1, stack.end());
+  const std::vector<BlockColumn> columns = columns_of(entries, find_gutters(entries));
+  const auto begins_entry = [](const TextPiece& word, const BlockColumn& column) {
+    return word.has_word() && std::ranges::any_of(column.pieces, [&](const TextPiece* entry) {
+             return entry->text.size() > word.text.size() && entry->text.starts_with(word.text);
+           });
+  };
+  return begins_entry(*stack.front().front(), columns.front()) && begins_entry(*stack.front().back(), columns.back());
+}
+
 // Each part of a stack that is cut is judged anew, by its own gutters.
 void collect_tables(const TableBlock& stack, const Surroundings& page, std::vector<TableBlock>& tables) {
   const std::vector<int> gutters = find_gutters(stack);
@@ -317,6 +332,7 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
     collect_tables({stack.begin(), stack.begin() + cut}, page, tables);
     collect_tables({stack.begin() + cut, stack.end()}, page, tables);
   };
+  if (begins_with_guide_words(stack, page.rules)) return collect_tables({stack.begin() + 1, stack.end()}, page, tables);
   // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
   if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt)
     return collect_above_and_below(*cut);
@@ -336,6 +352,7 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
     collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   } else if (is_table(stack, gutters, page.rules, page.judged)) {
     if (const std::optional<int> cut = gutter_between_tables(stack, gutters)) return collect_from_both_sides(*cut);
+    if (const std::optional<int> cut = edge_of_contact_details(stack, gutters)) return collect_from_both_sides(*cut);
     if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
       return collect_from_both_sides(*cut);
     if (const std::optional<std::size_t> cut = line_around_prose(stack, page.prose))

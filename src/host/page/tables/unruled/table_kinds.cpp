@@ -15,8 +15,10 @@ namespace {
 constexpr int min_rows_of_two_texts = 5;   // unless the first column holds labels
 constexpr double min_aligned_share = 0.5;  // of the lines
 constexpr double min_wrapped_share = 0.3;  // likewise, where descriptions or long values go on below their rows
-constexpr double likely_rows = 1;       // what the judge says of them, in log odds; of verses it may say a little less
-constexpr double min_code_share = 0.3;  // of the lines of a listing
+constexpr double likely_rows = 1;  // what the judge says of them, in log odds; of verses it may say a little less
+constexpr double likely_rows_of_texts = 2.5;  // likewise, of long lines
+constexpr double min_length_of_text = 30;     // in letters, of a line
+constexpr double min_code_share = 0.3;        // of the lines of a listing
 
 bool is_comment(const TextPiece* piece) {
   const std::u16string& text = piece->text;
@@ -203,7 +205,11 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
 
   if (is_listing(block, columns, ruled)) return false;
   if (std::ranges::any_of(columns, &BlockColumn::holds_figures)) return true;
-  return odds > likely_rows || (odds > -JudgedColumns::sure && is_table_of_texts(columns, rows, ruled));
+  // Of long lines it has to be surer: the guide words over the columns of a dictionary look like headings to it.
+  const auto has_long_lines = [](const BlockColumn& column) { return column.mean_length() >= min_length_of_text; };
+  const bool may_be_texts = !ruled && are_lists_of_phrases(columns) && std::ranges::all_of(columns, has_long_lines);
+  return odds > (may_be_texts ? likely_rows_of_texts : likely_rows) ||
+         (odds > -JudgedColumns::sure && is_table_of_texts(columns, rows, ruled));
 }
 
 }  // namespace zelk
