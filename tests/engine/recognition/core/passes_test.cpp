@@ -148,6 +148,14 @@ TEST(Capitals, StandHigherThanSmallLetters) {
     EXPECT_EQ(path_of(initials).back(), top == 13 ? u"AS" : u"As");
   }
 
+  // All but the "t" reach below the line. A raised letter stands higher still.
+  for (const int rise : {0, 7, 13}) {
+    Lattice heading(u"QtY", {{0, 13, 9, 42}, {10, 15 - rise, 19, 36 - rise}, {20, 13, 29, 36}});
+    choose_first_choices(heading);
+    tell_capitals_by_height(heading.regions());
+    EXPECT_EQ(path_of(heading).back(), rise == 7 ? u"Qty" : u"QtY");
+  }
+
   Lattice low(u"και ΤΟ");
   choose_first_choices(low);
   tell_capitals_by_height(low.regions());

@@ -15,6 +15,7 @@
 #include "host/base/median.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
+#include "host/language/character_extents.h"
 #include "host/language/is_one_of.h"
 
 namespace zelk {
@@ -98,6 +99,24 @@ bool is_small_among_initials(std::span<const GRPNCH> pairs, std::size_t at) {
   return std::ranges::any_of(pairs, is_level_capital);
 }
 
+// The "y" of a lone "Qty", in which most letters reach below the line and none is x-high: as a whole it lies lower than
+// the "t".
+bool hangs_beside_tall_letter(std::span<const GRPNCH> pairs, std::size_t at) {
+  constexpr double min_drop = 0.05;  // in heights, as are the next; some faces have a low "t"
+  constexpr double min_tail = 0.15;
+  constexpr double max_tail = 0.45;  // the raised T of "QPᵀ" stands higher still
+  const I2BOX& box = pairs[at].group->box;
+  const auto is_higher = [&](std::size_t i) {
+    if (i >= pairs.size() || !pairs[i].group || !pairs[i].choice) return false;
+    const auto size = ChrUSizeAttrib(pairs[i].choice->get_ch());
+    const I2BOX& other = pairs[i].group->box;
+    const int tail = box.bottom - other.bottom;
+    return size && size->ascends && !size->descends && box.top - other.top >= min_drop * box.height() &&
+           tail >= min_tail * box.height() && tail <= max_tail * box.height();
+  };
+  return pairs[at].choice->is_any_of(u"PY") && (is_higher(at - 1) || is_higher(at + 1));
+}
+
 // The same letter in the other case, if its height beside that one says that it is that.
 std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   // In heights of that letter. A capital stands up by a third above it, and by a quarter in typewriter faces.
@@ -110,6 +129,7 @@ std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   const char16_t letter = choice->get_ch();
   const char16_t capital = ChrUConv2Upper(letter);
   if (is_small_among_initials(pairs, at)) return capital;
+  if (hangs_beside_tall_letter(pairs, at)) return ChrUConv2Lower(letter);
   // An italic "д" is as tall as its capital, but has no feet.
   const bool may_have_feet = letter == u'д';
   if (letter == u'p' ||
