@@ -99,6 +99,7 @@ TEST(WordMachine, LetterStringsAndNumbers) {
        u"@$8.20", u"@", u"©2026", u"1’250.50", u"52°31'12\"", u"52°31.5'N", u"(2°1′7,5″)", u"5’11\","},
       {u"1O", u"1l", u"1s", u"2st", u"5k", u"1,,2", u"$", u"1 2", u"$$5", u"237'1", u"52'31'12", u"49°25", u"(0°1492)",
        u"49°250\"", u"52.31'12\""});
+  expect_verdicts(factory.get_number_machine(), {u"£'000", u"(€’000)"}, {u"£'00", u"£'"});
 }
 
 TEST(Lexicon, ComesBackFromItsFileUnlessCutShort) {

@@ -27,7 +27,8 @@ enum AnglePlace : std::uint32_t {
 };
 constexpr std::uint32_t seconds = 8;
 
-// Three figures follow the apostrophe of a Swiss "1'250.50". How many are still to come stands above the last one.
+// Three figures follow the apostrophe of a Swiss "1'250.50", and that of the "£'000" over a column of accounts. How
+// many are still to come stands above the last one.
 constexpr std::uint32_t thousands_joint = 3;
 constexpr int to_come_shift = 16;
 
@@ -68,6 +69,9 @@ void continue_lead(std::uint32_t seen, MachineStep& step) {
     step.offer(reading_at(Phase::number_lead, seen | seen_unit_prefix), MachineType::unit_prefix);
   }
   if (step.ch == u'.') step.offer(reading_at(Phase::number_joint), MachineType::uncounted);
+  if ((seen & seen_unit_prefix) && step.ch == u'\'') {
+    step.offer(reading_at(Phase::number_joint, thousands_joint), MachineType::joiner);
+  }
 }
 
 void continue_digits(std::uint32_t position, MachineStep& step) {
