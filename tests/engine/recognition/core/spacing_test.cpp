@@ -8,6 +8,7 @@
 #include "engine/model/edit/clump_edit.h"
 #include "engine/model/edit/space_edits.h"
 #include "engine/model/font/font_manager.h"
+#include "engine/model/font/space_var.h"
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/core/spacing/compound_fix.h"
 #include "engine/recognition/core/spacing/dictionary_fix.h"
@@ -172,6 +173,16 @@ TEST_F(Spacing, ANarrowSpacePartsNumbers) {
       fix_spacing(PFSM_FACTORY(), regions);
       EXPECT_EQ(spelling(), mended) << pitch;
     }
+  }
+}
+
+TEST_F(Spacing, FiguresInTheirUsualPitchAreNotSpacedOut) {
+  font_mgr.nfont_from_index(1)->spaced_digit_pitch = {24, 10, 1};
+  for (const int gap : {2, 8}) {
+    read(u"23 45", {gap, 12, gap});
+    line->text_line().space_vars.emplace_back(1, 20.0f, 2.0f, 10, 8.0f, 1.0f, 10);
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), gap == 2 ? "23 45" : "2345");
   }
 }
 

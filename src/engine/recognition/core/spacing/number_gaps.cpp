@@ -50,12 +50,13 @@ const SPACE_VAR* looser_line(const WORDGRP& word, const FONT_STAT& font) {
 }
 
 // The distance beyond which a space parts two digits that would else be `cells` apart.
-double spaced_digit_distance(const WORDGRP& word, float pitch, int cells) {
+double spaced_digit_distance(const WORDGRP& word, float pitch, int cells, bool may_be_loose = true) {
   const FONT_STAT* font = font_mgr.nfont_from_index(word.font);
   double distance = (cells - 1 + spacing_digit_gap_ratio) * pitch;
   if (font && font->spaced_digit_pitch.count > 0) {
     distance = (cells * double{pitch} + font->spaced_digit_pitch.mean) / 2;
-    if (const SPACE_VAR* line = looser_line(word, *font)) distance += line->kern - font->kern.mean;
+    const SPACE_VAR* line = may_be_loose ? looser_line(word, *font) : nullptr;
+    if (line) distance += line->kern - font->kern.mean;
   }
   return std::max(distance, (cells - 1 + langpack_digitminspace) * pitch);
 }
@@ -109,6 +110,14 @@ bool is_amid_narrow_ones(const PlacedChar& left, const PlacedChar& right, float 
   constexpr double min_distance = 0.88;  // of two figures in cells, in pitches
   const LetterRow row(*left.word->first_break->line, left.word->font);
   return row.is_beside_close_figures(row.gap_between(left, right), min_distance * pitch);
+}
+
+// The room in the cells of the 1s makes the line of "0113 665 5447" seem loosely set. But then all figures would stand
+// further apart.
+bool is_beside_usual_pitch(const PlacedChar& left, const PlacedChar& right, float pitch) {
+  constexpr double max_distance = 1.1;  // in pitches
+  const LetterRow row(*left.word->first_break->line, left.word->font);
+  return row.is_beside_close_figures(row.gap_between(left, right), max_distance * pitch);
 }
 
 // As the l of "1 l 9,50" is. The 1 of "10.100.153.58" only has a space behind it, if at all.
@@ -190,9 +199,10 @@ bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& rig
   constexpr double distance_behind_letter = 1.14;    // likewise; a "15" amid smaller figures has 1.12
   constexpr double least_distance_of_letter = 1.06;  // likewise, of that in a narrow face
   const double distance = digit_distance(left, right);
-  const bool is_far = ink_gap(left, right) >= narrowest_space * pitch &&
-                      distance >= spaced_digit_distance(*left.word, pitch, 1) &&
-                      !is_inside_spaced_out_number(pitch, left, right);
+  const bool is_far =
+      ink_gap(left, right) >= narrowest_space * pitch &&
+      distance >= spaced_digit_distance(*left.word, pitch, 1, !is_beside_usual_pitch(left, right, pitch)) &&
+      !is_inside_spaced_out_number(pitch, left, right);
   // The l of "8,77 l" and "1 l 9,50", read as a 1, is narrower than a figure's cell.
   const double min_distance = right.choice->is(u'1') ? distance_of_letter : distance_behind_letter;
   const bool is_letter_apart = (distance >= min_distance * pitch && is_as_wide_as_space(left, right)) ||
