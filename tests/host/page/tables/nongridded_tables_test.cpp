@@ -1120,6 +1120,20 @@ TEST(NongriddedTables, TextThatRunsOnFromEntryToEntryStandsBesideTheList) {
             "[Beat the eggs with half of the/sugar./Warm the milk and the rest of the sugar in a/"
             "small pan. Fold in the flour./Melt the butter./Bake it for an hour.]");
 
+  ColumnPage soup;  // no line runs on, but there are more ingredients than steps
+  soup.zone(0, 0,
+            {u"Ingredients", u"2 onions", u"100 ml milk", u"1 lemon", u"3 leeks", u"1 pinch of salt", u"50 g butter",
+             u"1 bunch of parsley", u"2 cloves of garlic"});
+  soup.zone(22, 0,
+            {u"Method", u"Peel the onions and cut them into slices.", u"Melt the butter in a large pan.",
+             u"Add the milk and all the rest.", u"Let it boil for half an hour.", u"Serve it hot."});
+  EXPECT_THAT(soup.found(), testing::HasSubstr("/2 cloves of garlic][Method/Peel the onions"));
+
+  ColumnPage club;  // not all members have an office
+  club.zone(0, 0, {u"Ann Hale", u"Bob Moss", u"Cleo Wood", u"Dan Price", u"Eve Hart", u"Finn Dale", u"Gus Hill"});
+  club.zone(20, 0, {u"chair", u"treasurer", u"secretary", u"press"});
+  EXPECT_THAT(club.found(), testing::HasSubstr("Ann Hale|chair/Bob Moss|treasurer/"));
+
   ColumnPage bridge;  // as layout joins the lines where both stand close together
   bridge.zone(0, 0,
               {u"The old bridge was closed for repairs, and all     Adults      5.60",

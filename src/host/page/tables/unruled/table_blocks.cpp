@@ -322,6 +322,26 @@ bool begins_with_guide_words(const TableBlock& stack, std::span<const RLINE> rul
   return begins_entry(*stack.front().front(), columns.front()) && begins_entry(*stack.front().back(), columns.back());
 }
 
+// The ingredients of a recipe go on below the sentences of the method beside them.
+bool ends_in_list(const TableBlock& stack, std::span<const int> gutters) {
+  constexpr std::ptrdiff_t min_lines = 3;
+  constexpr double widest_step = 1.2;  // to that between the rows
+  constexpr double min_sentence_share = 0.5;
+  const std::vector<BlockColumn> columns = columns_of(stack, gutters);
+  const auto ends_sentence = [](const TextPiece* piece) { return piece->text.ends_with(u'.'); };
+  if (columns.size() != 2 || columns[0].holds_labels() || columns[0].holds_figures() ||
+      columns[1].share(ends_sentence) < min_sentence_share) {
+    return false;
+  }
+  const auto has_cells = [](const PieceLine& line) { return line.size() > 1; };
+  const auto list = std::find_if(stack.rbegin(), stack.rend(), has_cells).base();
+  if (stack.end() - list < min_lines || list - stack.begin() < min_lines) return false;
+  const auto step_to = [](const PieceLine& line) { return line.front()->baseline - (&line - 1)->front()->baseline; };
+  return std::all_of(list, stack.end(), [&](const PieceLine& line) {
+    return column_of(*line.front(), gutters) == 0 && step_to(line) <= widest_step * step_to(list[-1]);
+  });
+}
+
 // Each part of a stack that is cut is judged anew, by its own gutters.
 void collect_tables(const TableBlock& stack, const Surroundings& page, std::vector<TableBlock>& tables) {
   const std::vector<int> gutters = find_gutters(stack);
@@ -342,6 +362,7 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
     return collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
   if (const std::optional<int> cut = edge_of_labelled_box(stack, gutters)) return collect_from_both_sides(*cut);
+  if (ends_in_list(stack, gutters)) return;
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
     for (const TableBlock& run : runs) collect_tables(run, page, tables);
