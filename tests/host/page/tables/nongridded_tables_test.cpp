@@ -1260,6 +1260,16 @@ TEST(NongriddedTables, BelowATableAnotherMayStandWithinOneOfItsColumns) {
             "{Buyer|Ian Moss/Town|Ely/Phone|4471}");
 }
 
+TEST(NongriddedTables, FactsThatRunAcrossTheGuttersOfATableLeaveItsColumnsApart) {
+  ColumnPage order;
+  order.zone(0, 0, {u"Place:", u"Date:", u"Order:", u"Saw", u"Axe", u"Rope", u"Nails"})
+      .zone(10, 0, {u"7 Church Street", u"4 October 2016", u"4471 of this year", u"2", u"10", u"19", u"5"})
+      .zone(17, 3, {u"30.00", u"2.95", u"9.90", u"6.75"});
+  EXPECT_EQ(order.found(),
+            "{Place:|7 Church Street/Date:|4 October 2016/Order:|4471 of this year}"
+            "{Saw|2|30.00/Axe|10|2.95/Rope|19|9.90/Nails|5|6.75}");
+}
+
 TEST(NongriddedTables, AddressesSideBySideAreNoRowsOfTheItemsBelow) {
   ColumnPage bill;
   bill.zone(0, 0, {u"Nora Blake Ltd", u"2 Weavers Yard", u"Stroud GL5 1AA", u"Logo design", u"Cards", u"Website"})

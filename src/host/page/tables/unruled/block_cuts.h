@@ -47,6 +47,10 @@ std::optional<int> edge_of_next_column(const TableBlock& stack, std::span<const 
 // The widest white between two lines, if it is wider than most.
 std::optional<std::size_t> widest_break(const TableBlock& stack);
 
+// Facts close above a table may run across its gutters, so that the entries of each row seem to share a column. Answers
+// the first such row.
+std::optional<std::size_t> end_of_facts(const TableBlock& stack, std::span<const int> gutters);
+
 // The address beside an invoice's number and date would lie within a table of these and of the wider items below, and
 // be torn up into its cells. Answers the line that would take it in.
 std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Pieces& prose);

@@ -354,7 +354,7 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   };
   if (begins_with_guide_words(stack, page.rules)) return collect_tables({stack.begin() + 1, stack.end()}, page, tables);
   // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
-  if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt)
+  if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : end_of_facts(stack, gutters))
     return collect_above_and_below(*cut);
   if (const std::optional<std::size_t> cut = judged_break(stack, gutters, page.judged))
     return collect_above_and_below(*cut);
