@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <limits>
 #include <numeric>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -22,6 +23,7 @@ namespace {
 
 // That a line begins an entry, rather than going on with the line above it in its cell.
 INT_THRESHOLD for_two_figures{"rows_for_two_figures", 14};
+INT_THRESHOLD for_next_number{"rows_for_next_number", 65};  // in a numbered list, whatever else a row leaves empty
 INT_THRESHOLD for_like_texts{"rows_for_like_texts", 5};
 // Where it is unlike the line above: "Maths / Ms Wood" beside "Art / Mr Hill".
 INT_THRESHOLD for_like_neighbours{"rows_for_like_neighbours", -8};
@@ -62,7 +64,8 @@ struct CellLine {
   bool has_like_neighbours = false;  // all entries of its line are alike
   bool is_price = false;
   bool stands_beside_next_price = false;
-  int begins_entry = 0;  // evidence
+  bool stands_beside_label = false;  // which begins a row
+  int begins_entry = 0;              // evidence
 };
 
 struct Line {
@@ -112,6 +115,12 @@ bool are_alike(std::u16string_view a, std::u16string_view b) {
   return kind_of(a.front()) == kind_of(b.front()) && std::ranges::count(a, u' ') == std::ranges::count(b, u' ');
 }
 
+// "lce" is "Ice", not corrected yet.
+bool begins_small(std::u16string_view text) {
+  const bool may_be_capital = text.size() > 1 && text[0] == u'l' && !is_one_of(text[1], u"aeiouy");
+  return ChrUIsLower(text[0]) && !may_be_capital;
+}
+
 std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text) {
   std::vector<Line> lines;
   for (const PieceLine& pieces : lines_of(text)) {
@@ -124,6 +133,8 @@ std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text)
       // The marks in a plan of works do not wrap, either.
       entry.is_figure = words.is_figure() || words.text.size() == 1;
       entry.is_price = is_price(&words);
+      const CellLine& label = line.entries.front();
+      entry.stands_beside_label = label.cell == 0 && !begins_small(label.text);
       entry.has_like_neighbours =
           line.entries.size() > 1 &&
           std::ranges::all_of(line.entries, [&](const CellLine& other) { return are_alike(other.text, entry.text); });
@@ -134,12 +145,6 @@ std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text)
     return std::ranges::all_of(line.entries, [](const CellLine& entry) { return is_sign(entry.text); });
   });
   return lines;
-}
-
-// "lce" is "Ice", not corrected yet.
-bool begins_small(std::u16string_view text) {
-  const bool may_be_capital = text.size() > 1 && text[0] == u'l' && !is_one_of(text[1], u"aeiouy");
-  return ChrUIsLower(text[0]) && !may_be_capital;
 }
 
 bool begins_large(std::u16string_view text) {
@@ -165,6 +170,20 @@ void mark_prices_below_others(std::span<Line> lines) {
   }
 }
 
+// "1", "2" and "3" in the first column, which may have a heading.
+bool counts_rows(std::span<CellLine* const> labels) {
+  constexpr std::size_t min_numbers = 3;
+  const auto number_of = [](const CellLine* label) {
+    const std::string digits(label->text.begin(), label->text.end());
+    return digits.size() <= 3 ? std::atoi(digits.c_str()) : 0;
+  };
+  if (!labels.empty() && number_of(labels.front()) == 0) labels = labels.subspan(1);
+  return labels.size() >= min_numbers &&
+         std::ranges::adjacent_find(labels, [&](const CellLine* above, const CellLine* label) {
+           return number_of(label) != number_of(above) + 1;
+         }) == labels.end();
+}
+
 struct Spacing {
   int closest = std::numeric_limits<int>::max();  // between lines of one cell
   int widest = 0;                                 // between any two that follow each other
@@ -183,9 +202,14 @@ Spacing spacing_of(std::span<const Line> lines, std::span<const std::vector<Cell
   return spacing;
 }
 
-// `room` is the width of the longest line that the cell may hold.
+// Whether the first word of a line would have fitted behind the one above. `room` is the width of the longest line that
+// the cell may hold.
+bool had_room_above(const CellLine& line, const CellLine& above, int room) {
+  constexpr double space = 0.4;  // in sizes
+  return above.box.width() + line.first_word + space * line.size <= room;
+}
+
 int evidence_of_entry(const CellLine& line, const CellLine& above, int room, const Spacing& spacing) {
-  constexpr double space = 0.4;     // in sizes
   constexpr double evenness = 1.2;  // between two distances
   constexpr int min_words = 5;      // of a sentence
   int evidence = 0;
@@ -194,8 +218,7 @@ int evidence_of_entry(const CellLine& line, const CellLine& above, int room, con
   } else {
     evidence += for_words;
     if (std::ranges::count(above.text, u' ') + 1 >= min_words) evidence += for_sentence;
-    const bool had_room = above.box.width() + line.first_word + space * line.size <= room;
-    if (line.cell == 0 && had_room) evidence += for_room_above_label;
+    if (line.cell == 0 && had_room_above(line, above, room)) evidence += for_room_above_label;
   }
   if (is_list_item(line)) evidence += for_list_item;
   if (are_alike(line.text, above.text)) {
@@ -225,6 +248,7 @@ std::vector<Line> weighed_lines(std::span<const CELL_INFO> cells, const Pieces& 
     for (CellLine& entry : line.entries) columns[entry.cell].push_back(&entry);
   }
   const Spacing spacing = spacing_of(lines, columns);
+  const bool has_numbers = counts_rows(columns.front());
   for (const std::vector<CellLine*>& column : columns) {
     int widest_text = 0;
     for (const CellLine* line : column) widest_text = std::max(widest_text, line->box.width());
@@ -232,8 +256,10 @@ std::vector<Line> weighed_lines(std::span<const CELL_INFO> cells, const Pieces& 
       CellLine& line = *column[i];
       const int room = std::max(widest_text, cells[line.cell].rect.width() - 2 * padding * line.size);
       line.begins_entry = evidence_of_entry(line, *column[i - 1], room, spacing);
-      if (begins_small(line.text) && begins_large(column.front()->text) && !line.stands_beside_next_price)
+      if (begins_small(line.text) && begins_large(column.front()->text) && !line.stands_beside_next_price &&
+          !(line.stands_beside_label && had_room_above(line, *column[i - 1], room)))
         line.begins_entry += for_small_letter;
+      if (has_numbers && line.cell == 0) line.begins_entry += for_next_number;
     }
   }
   for (std::size_t i = 1; i < lines.size(); ++i) {
