@@ -310,14 +310,17 @@ class PanelSearch {
       const tagRECT row{std::max(start, 0), y, std::min(end, dark_.width()), y + 1};
       return ImageHistogram(dark_, &row)[1] > 0;
     };
-    // The level rules of a grid go on beyond a cell of its heading.
-    const auto is_white = [&](int start, int end) {
-      const tagRECT beside = tagRECT{start, near, end, near + 2 * bar.height()} & dark_.bounds();
-      return beside.width() <= 0 || ImageHistogram(dark_, &beside)[1] == 0;
+    // The heading of a table may have a bar for each column, and level rules go on beyond them.
+    const auto is_white_beside = [&](int top, int bottom) {
+      const auto is_white = [&](int start, int end) {
+        const tagRECT beside = tagRECT{start, top, end, bottom} & dark_.bounds();
+        return beside.width() <= 0 || ImageHistogram(dark_, &beside)[1] == 0;
+      };
+      return is_white(bar.left - soft_edge - thickest_side, bar.left - soft_edge) +
+             is_white(bar.right + soft_edge, bar.right + soft_edge + thickest_side);
     };
-    return bar.width() > 2 * thickest_side && far < dark_.height() &&
-           (is_white(bar.left - soft_edge - thickest_side, bar.left - soft_edge) ||
-            is_white(bar.right + soft_edge, bar.right + soft_edge + thickest_side)) &&
+    return bar.width() > 2 * thickest_side && far < dark_.height() && is_white_beside(bar.top, bar.bottom) == 2 &&
+           is_white_beside(near, near + 2 * bar.height()) > 0 &&
            !is_inked(near, bar.left + thickest_side, bar.right - thickest_side) &&
            std::ranges::all_of(std::array{near, far}, [&](int y) {
              return is_inked(y, bar.left - soft_edge, bar.left + thickest_side) &&

@@ -61,6 +61,18 @@ TEST(DarkPanels, TheFrameOfANoticeIsLedOnRoundTheBarOfItsHeading) {
   EXPECT_EQ(page.GetPixel(300, 79), 0);
 }
 
+// A rule over some of its columns alone would part their headings from the others.
+TEST(DarkPanels, TheBarsOverTheColumnsOfATableGetNoFrames) {
+  CImage page({600, 300}, {}, 1);
+  for (const int left : {50, 204, 358}) {
+    paint(page, {left, 50, left + 150, 250}, 1);
+    paint(page, {left + 4, 80, left + 146, 250}, 0);
+    for (int i = 0; i < 6; ++i) draw_h(page, left + 20 + 12 * i, 59);
+  }
+  lighten_dark_panels(page, letter_height);
+  for (const int x : {125, 279, 433}) EXPECT_EQ(page.GetPixel(x, 50), 0);
+}
+
 // As beside the unread messages of a menu.
 TEST(DarkPanels, TwoFiguresOnADiscBecomeInk) {
   constexpr int diameter = 26;

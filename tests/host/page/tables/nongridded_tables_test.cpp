@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "host/language/utf8.h"
 #include "host/page/facing_pages.h"
 #include "host/page/tables/ruled/table_finder.h"
@@ -1586,6 +1588,25 @@ TEST(TableParsing, TheColumnsBesideARuledOneAreCutAtTheirGapsBelowAHeadingThatSp
       typed.layout(),
       "{Age|People in all the land|Share|Adults|Total/0 to 1|0.0156||3533/1 to 2|0.0287||6493/2 to 4|0.0419||9483/"
       "20 up|0.1803|0.2650|4083}");
+}
+
+TEST(TableParsing, RowsStayLevelWhereTheRuleUnderTheHeadingEndsWithinTheTable) {
+  ColumnPage typed;
+  typed.zone(0, 0,
+             {u"Day       Time      Paper     Room", u"Mon       9:30      Music     Hall",
+              u"Tue       8:45      Maths     Attic", u"Wed       9:15      Greek     Study"},
+             ZONETYPE::table);
+  for (LETTER& letter : typed.page.GetText()) {
+    const tagRECT box = letter.rect();
+    if (box.left > 500) letter.set_rect({box.left, box.top, box.right, box.bottom + 8});  // as a "p" hangs down
+  }
+  for (const int x : {260, 460, 660}) typed.add_page_line({x, 60}, {x, 260});
+  typed.add_page_line({90, 110}, {460, 110});
+  ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
+  EXPECT_EQ(typed.layout(), "{Day|Time|Paper|Room/Mon|9:30|Music|Hall/Tue|8:45|Maths|Attic/Wed|9:15|Greek|Study}");
+  std::set<int> tops;
+  for (const CELL_INFO& cell : typed.page.OCRZone(0).table->cells()) tops.insert(cell.rect.top);
+  EXPECT_EQ(tops.size(), 4);
 }
 
 // Two lines beside two rows may be one label that wraps.

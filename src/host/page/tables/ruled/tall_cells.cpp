@@ -17,6 +17,23 @@ bool is_in(const TextPiece& piece, const tagRECT& area) {
   return area.contains_pixel(piece.box.centre_x(), piece.box.centre_y());
 }
 
+// A rule that stops within the table leaves cells of several heights beside each other, but their rows stay level.
+void level_breaks(std::span<RowsInCells> rows, int size) {
+  std::vector<int> known;
+  for (const RowsInCells& row : rows)
+    known.insert(known.end(), {row.cells.front().rect.top, row.cells.front().rect.bottom});
+  for (RowsInCells& cells : rows) {
+    for (int& y : cells.breaks) {
+      const auto level = std::ranges::find_if(known, [&](int other) { return 2 * std::abs(other - y) < size; });
+      if (level != known.end()) {
+        y = *level;
+      } else {
+        known.push_back(y);
+      }
+    }
+  }
+}
+
 // The rule under a dark heading vanishes in it, which leaves the heading and the first figures in one row.
 bool is_heading_over_figures(std::span<const PieceLine> lines, std::size_t columns) {
   if (lines.size() != 2 || columns < 2 || lines[0].size() != columns || lines[1].size() != columns) return false;
@@ -110,6 +127,7 @@ std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Piec
   if (is_form(rows)) return cells;
   cells.clear();
   std::vector<RowsInCells> judged = judge_rows(rows, rows.size() > 1);
+  if (!pieces.empty()) level_breaks(judged, pieces.front()->size);
   for (std::size_t i = 0; i < rows.size(); ++i) {
     auto& [parted, breaks] = judged[i];
     const std::vector<PieceLine> lines = lines_of(rows[i].text);
