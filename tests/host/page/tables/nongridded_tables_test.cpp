@@ -1196,6 +1196,13 @@ TEST(NongriddedTables, ColumnsStayTogetherWhereTheJudgeTakesSomeForRowsAndSomeFo
   EXPECT_EQ(teams.found(), "{Red|Blue|Green/Ann Hale|Eve Hart|Ida Wood/Bob Moss|Finn Dale|Jo Penn/Cleo Ray|Gus|Kit}");
 }
 
+TEST(NongriddedTables, ConditionsBesideTheirValuesAreNoCode) {
+  ColumnPage sheet;
+  sheet.zone(0, 0, {u"Rise time", u"Current", u"Offset"}).zone(14, 0, {u"VCC = 5 V", u"TA = 25 C", u"VCC = 5 V"});
+  sheet.zone(30, 0, {u"4.7", u"18.2", u"0.3"});
+  EXPECT_EQ(sheet.found(), "{Rise time|VCC = 5 V|4.7/Current|TA = 25 C|18.2/Offset|VCC = 5 V|0.3}");
+}
+
 TEST(NongriddedTables, DaysKeepTheirEntriesThoughMostLinesHaveNoDay) {
   ColumnPage week;
   week.lines(100, {{100, u"Monday"}, {240, u"Tuesday"}, {380, u"Wednesday"}, {520, u"Thursday"}, {660, u"Friday"}});

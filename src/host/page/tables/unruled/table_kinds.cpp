@@ -25,10 +25,12 @@ bool is_comment(const TextPiece* piece) {
   return text.starts_with(u"# ") || text.starts_with(u"//") || text.starts_with(u"/*");
 }
 
+// "VCC = 5 V" behind the name of a value is the condition under which it holds.
 bool is_code(const PieceLine& line) {
-  return std::ranges::any_of(line, [](const TextPiece* piece) {
+  return std::ranges::any_of(line, [&](const TextPiece* piece) {
     const std::u16string& text = piece->text;
-    return text.find_first_of(u"{}=") != text.npos || text.ends_with(u';') || is_comment(piece);
+    const bool assigns = text.find(u'=') != text.npos && (piece == line.front() || text.starts_with(u'='));
+    return assigns || text.find_first_of(u"{}") != text.npos || text.ends_with(u';') || is_comment(piece);
   });
 }
 
