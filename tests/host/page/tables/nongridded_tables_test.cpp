@@ -1203,6 +1203,16 @@ TEST(NongriddedTables, ConditionsBesideTheirValuesAreNoCode) {
   EXPECT_EQ(sheet.found(), "{Rise time|VCC = 5 V|4.7/Current|TA = 25 C|18.2/Offset|VCC = 5 V|0.3}");
 }
 
+TEST(NongriddedTables, ARaisedFigureStandsOnTheLineOfItsUnit) {
+  ColumnPage rooms;
+  rooms.zone(0, 0, {u"Hall", u"Kitchen", u"Study"}).zone(14, 0, {u"12.50", u"9.75", u"14.20"});
+  rooms.zone(24, 0, {u"m2", u"m2", u"m2"});
+  for (LETTER& letter : rooms.page.GetText()) {
+    if (letter.code == u'2' && letter.zone == 2) letter.set_rect(letter.rect().moved(0, -18));
+  }
+  EXPECT_EQ(rooms.found(), "{Hall|12.50|m2/Kitchen|9.75|m2/Study|14.20|m2}");
+}
+
 TEST(NongriddedTables, DaysKeepTheirEntriesThoughMostLinesHaveNoDay) {
   ColumnPage week;
   week.lines(100, {{100, u"Monday"}, {240, u"Tuesday"}, {380, u"Wednesday"}, {520, u"Thursday"}, {660, u"Friday"}});

@@ -117,8 +117,10 @@ int baseline_of(std::span<const LETTER> letters, int size) {
     if (ChrUIsAlNum(letter.code)) baselines.push_back(letter.baseline);
     if (ChrUIsDigit(letter.code)) feet.push_back(letter.rect().bottom);
   }
+  const std::size_t figures_and_letters = baselines.size();
   const int baseline = median_of(std::move(baselines));
-  const int foot = feet.empty() ? baseline : median_of(std::move(feet));
+  if (2 * feet.size() <= figures_and_letters) return baseline;  // such as "m2", whose only figure is raised
+  const int foot = median_of(std::move(feet));
   return std::abs(foot - baseline) > deepest_figure * size ? foot : baseline;
 }
 
