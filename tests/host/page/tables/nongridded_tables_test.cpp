@@ -1196,6 +1196,15 @@ TEST(NongriddedTables, ColumnsStayTogetherWhereTheJudgeTakesSomeForRowsAndSomeFo
   EXPECT_EQ(teams.found(), "{Red|Blue|Green/Ann Hale|Eve Hart|Ida Wood/Bob Moss|Finn Dale|Jo Penn/Cleo Ray|Gus|Kit}");
 }
 
+TEST(NongriddedTables, DaysNameTheirDishesInAllColumns) {
+  ColumnPage menu;
+  menu.zone(0, 1, {u"Monday", u"Tuesday", u"Wednesday", u"Thursday", u"Friday"})
+      .zone(12, 0, {u"Menu 1", u"Baked potatoes", u"Baked potatoes", u"Roast chicken", u"Pea soup", u"Omelette"})
+      .zone(40, 0, {u"Menu 2", u"Roast chicken", u"Roast chicken", u"Rice pudding", u"Fish pie", u"Roast chicken"})
+      .zone(68, 0, {u"Dessert", u"Pea soup", u"Baked potatoes", u"Pasta", u"Beef stew", u"Pea soup"});
+  EXPECT_THAT(menu.found(), testing::HasSubstr("/Tuesday|Baked potatoes|Roast chicken|Baked potatoes/"));
+}
+
 TEST(NongriddedTables, ConditionsBesideTheirValuesAreNoCode) {
   ColumnPage sheet;
   sheet.zone(0, 0, {u"Rise time", u"Current", u"Offset"}).zone(14, 0, {u"VCC = 5 V", u"TA = 25 C", u"VCC = 5 V"});

@@ -275,12 +275,14 @@ std::vector<int> judged_folds(const TableBlock& stack, std::span<const int> gutt
       std::ranges::any_of(columns, &BlockColumn::holds_figures)) {
     return {};
   }
+  // As "Monday" does for all dishes of the day, unless each list behind it surely stands alone.
+  const bool names_rows = !gutters.empty() && judged.odds_of_rows(stack, gutters.front()) > JudgedColumns::sure;
   std::vector<int> folds;
   double sum = 0;
   for (const int gutter : gutters) {
     const double odds = judged.odds_of_rows(stack, gutter);
     if (odds == 0 || odds > JudgedColumns::sure) continue;  // it knows nothing, or a table stands beside the lists
-    if (odds > 0) return {};
+    if (odds > 0 || (names_rows && odds > -JudgedColumns::sure)) return {};
     sum += odds;
     folds.push_back(gutter);
   }
