@@ -1514,6 +1514,13 @@ TEST(NongriddedTables, TheItemsOfAnInvoiceKeepTheirRowsWhateverStandsBelowThem) 
   EXPECT_EQ(letter.found(), letter.layout());
 }
 
+TEST(NongriddedTables, AnInvoiceKeepsItsFiguresBesideAddressesNotesAndALogo) {
+  ColumnPage dates;  // no telephone numbers
+  dates.zone(0, 0, {u"Issue date", u"Days", u"Due date"}).zone(20, 0, {u"May 19, 2023", u"21", u"June 12, 2023"});
+  dates.zone(44, 0, {u"Nora Blake", u"nora@blake.example", u"Stroud"});
+  EXPECT_THAT(dates.found(), testing::HasSubstr("Days|21|"));
+}
+
 TEST(NongriddedTables, CaptionsInTheNextColumnAreNoEntries) {
   ColumnPage newsletter;
   newsletter.zone(
