@@ -1521,6 +1521,15 @@ TEST(NongriddedTables, AnInvoiceKeepsItsFiguresBesideAddressesNotesAndALogo) {
   EXPECT_THAT(dates.found(), testing::HasSubstr("Days|21|"));
 }
 
+TEST(NongriddedTables, ItemsOfSeveralLinesKeepThePricesBesideTheirMiddle) {
+  ColumnPage spaced;  // by more than rows are that have one line each
+  for (const int top : {100, 320, 540}) {
+    spaced.lines(100, {{top, u"Workbench made of"}, {top + 50, u"beech with a vice"}});
+    spaced.lines(600, {{top + 25, u"2"}}).lines(800, {{top + 25, u"532.00"}});
+  }
+  EXPECT_THAT(spaced.found(), testing::StartsWith("{Workbench made of beech with a vice|2|532.00/"));
+}
+
 TEST(NongriddedTables, CaptionsInTheNextColumnAreNoEntries) {
   ColumnPage newsletter;
   newsletter.zone(
