@@ -1528,6 +1528,12 @@ TEST(NongriddedTables, ItemsOfSeveralLinesKeepThePricesBesideTheirMiddle) {
     spaced.lines(600, {{top + 25, u"2"}}).lines(800, {{top + 25, u"532.00"}});
   }
   EXPECT_THAT(spaced.found(), testing::StartsWith("{Workbench made of beech with a vice|2|532.00/"));
+
+  ColumnPage single;  // the currency has no room beside the prices
+  single.zone(6, 0, {u"Item", u"Workbench"}).zone(20, 0, {u"Number"}).zone(25, 1, {u"7"}).zone(0, 1, {u"1"});
+  single.zone(30, 0, {u"Price", u"13,330.38", u"EUR"}).zone(42, 0, {u"Discount", u"19%"}).zone(53, 0, {u"Tax", u"0%"});
+  single.zone(59, 0, {u"Total", u"93,312.66", u"EUR"});
+  EXPECT_THAT(single.found(), testing::HasSubstr("/1|Workbench|7|13,330.38"));
 }
 
 TEST(NongriddedTables, CaptionsInTheNextColumnAreNoEntries) {

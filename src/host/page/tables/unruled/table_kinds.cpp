@@ -146,7 +146,8 @@ bool is_filled_form(const TableBlock& block, std::ptrdiff_t rows, std::span<cons
 // bill of one item, which may leave some of its headings without an entry, and go on below its row. One heading may
 // have been misread, and then seems to stand beside its column.
 bool has_labels_over_values(const TableBlock& block, std::span<const int> gutters) {
-  const auto has_entries = [](const PieceLine& line) { return line.size() > 1; };
+  // "EUR" may stand below both prices.
+  const auto has_entries = [](const PieceLine& line) { return line.size() > 1 && has_figure(line); };
   if (block.size() < 2 || gutters.size() < 2 || std::any_of(block.begin() + 2, block.end(), has_entries)) return false;
   const auto is_figure = [](const TextPiece* piece) { return piece->is_figure(); };
   const auto has_label = [&](const TextPiece* value) {
