@@ -1519,6 +1519,20 @@ TEST(NongriddedTables, AnInvoiceKeepsItsFiguresBesideAddressesNotesAndALogo) {
   dates.zone(0, 0, {u"Issue date", u"Days", u"Due date"}).zone(20, 0, {u"May 19, 2023", u"21", u"June 12, 2023"});
   dates.zone(44, 0, {u"Nora Blake", u"nora@blake.example", u"Stroud"});
   EXPECT_THAT(dates.found(), testing::HasSubstr("Days|21|"));
+
+  ColumnPage note;  // runs across the columns of the few items above it
+  note.zone(0, 0, {u"Item", u"Saw", u"Axe"}).zone(10, 0, {u"Description", u"for the left hand", u"in green"});
+  note.zone(34, 0, {u"Cost", u"12.50", u"9.00"}).zone(46, 0, {u"Number", u"3", u"4"});
+  note.zone(58, 0, {u"Total", u"37.50", u"36.00"});
+  note.zone(0, 4, {u"Thank you for buying from us.", u"Do call us with any questions."});
+  note.zone(42, 4, {u"Subtotal", u"VAT"}).zone(58, 4, {u"73.50", u"14.70"});
+  EXPECT_THAT(note.found(), testing::StartsWith("{Item|Description|Cost|Number|Total/Saw|for the left hand|12.50|3|"));
+
+  ColumnPage prices;  // the long name of an item is no note
+  prices.zone(0, 0, {u"Cut", u"Colour", u"Perm", u"Wedding hair with a trial", u"Beard"});
+  prices.zone(28, 0, {u"12.50", u"19.00", u"21.00", u"36.00", u"9.50"});
+  prices.zone(38, 0, {u"14.50", u"22.00", u"24.00", u"41.00", u"11.50"}).zone(48, 0, {u"16.50", u"25.00", u"27.00"});
+  EXPECT_THAT(prices.found(), testing::HasSubstr("/Perm|21.00|24.00|27.00/Wedding hair with a trial|36.00|41.00"));
 }
 
 TEST(NongriddedTables, ItemsOfSeveralLinesKeepThePricesBesideTheirMiddle) {

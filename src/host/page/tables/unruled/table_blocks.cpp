@@ -346,6 +346,27 @@ bool ends_in_list(const TableBlock& stack, std::span<const int> gutters) {
   });
 }
 
+// Below few items, a note beside the sums runs across so many of their columns that no gutter would be left there.
+std::optional<std::size_t> end_of_items(const TableBlock& stack, std::span<const int> gutters) {
+  constexpr std::size_t note_label_and_sum = 3;
+  const auto has_more_entries = [](const PieceLine& line) { return line.size() > note_label_and_sum; };
+  const auto column = [&](const TextPiece* piece) { return column_of(*piece, gutters); };
+  const auto is_item = [&](const PieceLine& line) {
+    return has_more_entries(line) && std::ranges::any_of(line, is_price) &&
+           std::ranges::adjacent_find(line, {}, column) != line.end();  // where the note has closed a gutter
+  };
+  const auto first_item = std::ranges::find_if(stack, is_item);
+  const auto sums = std::find_if(stack.rbegin(), stack.rend(), has_more_entries).base();
+  if (first_item >= sums) return {};
+  const std::vector<int> of_items = find_gutters(std::span(first_item, sums));
+  const auto cut = std::find_if(sums, stack.end(), [&](const PieceLine& line) {
+    return line.size() == note_label_and_sum && std::ranges::any_of(line, is_price) &&
+           crosses_gutter(*line.front(), of_items);
+  });
+  if (stack.end() - cut < 2) return {};
+  return cut - stack.begin();
+}
+
 // Each part of a stack that is cut is judged anew, by its own gutters.
 void collect_tables(const TableBlock& stack, const Surroundings& page, std::vector<TableBlock>& tables) {
   const std::vector<int> gutters = find_gutters(stack);
@@ -362,6 +383,7 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
     return collect_above_and_below(*cut);
   if (const std::optional<std::size_t> cut = judged_break(stack, gutters, page.judged))
     return collect_above_and_below(*cut);
+  if (const std::optional<std::size_t> cut = end_of_items(stack, gutters)) return collect_above_and_below(*cut);
   if (const std::vector<int> folds = judged_folds(stack, gutters, page.judged); !folds.empty())
     return collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
