@@ -1520,6 +1520,19 @@ TEST(NongriddedTables, AnInvoiceKeepsItsFiguresBesideAddressesNotesAndALogo) {
   dates.zone(44, 0, {u"Nora Blake", u"nora@blake.example", u"Stroud"});
   EXPECT_THAT(dates.found(), testing::HasSubstr("Days|21|"));
 
+  ColumnPage address;
+  address.zone(0, 0, {u"Nora Blake", u"2 Weavers Yard", u"Stroud GL5 1AA", u"England", u"nora@blake.example"});
+  address.zone(30, 0, {u"Invoice number", u"Invoice date", u"Due date", u"Balance due"});
+  address.zone(50, 0, {u"20422", u"3.4.24", u"3.5.24", u"127.50"});
+  EXPECT_THAT(address.found(), testing::HasSubstr("/Due date|3.5.24/Balance due|127.50}"));
+
+  ColumnPage logo;
+  logo.zone(0, 0, {u"OAK"});
+  for (LETTER& letter : logo.page.GetText()) letter.size *= 2;
+  logo.zone(20, 0, {u"Invoice number", u"Invoice date", u"Due date", u"Balance due"});
+  logo.zone(40, 0, {u"20422", u"3.4.24", u"3.5.24", u"127.50"});
+  EXPECT_THAT(logo.found(), testing::HasSubstr("Invoice number|20422/|Invoice date|3.4.24/"));
+
   ColumnPage note;  // runs across the columns of the few items above it
   note.zone(0, 0, {u"Item", u"Saw", u"Axe"}).zone(10, 0, {u"Description", u"for the left hand", u"in green"});
   note.zone(34, 0, {u"Cost", u"12.50", u"9.00"}).zone(46, 0, {u"Number", u"3", u"4"});

@@ -355,4 +355,21 @@ std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Piec
   return {};
 }
 
+TableBlock without_text_beside(const TableBlock& stack, std::size_t first) {
+  constexpr double max_step_ratio = 1.3;  // to the step between the rows above
+  if (first < 2) return {};
+  TableBlock rest(stack.begin(), stack.begin() + first);
+  const tagRECT rows = bounds_of(rest);
+  const auto stands_beside = [&](const TextPiece* piece) { return piece->box.h_overlap(rows) <= 0; };
+  const int step = rest[first - 1].back()->baseline - rest[first - 2].back()->baseline;
+  bool has_text_beside = false;
+  for (PieceLine line : std::span(stack).subspan(first)) {
+    has_text_beside |= std::erase_if(line, stands_beside) > 0;
+    if (line.empty()) continue;
+    if (line.size() < 2 || line.back()->baseline - rest.back().back()->baseline > max_step_ratio * step) return {};
+    rest.push_back(std::move(line));
+  }
+  return has_text_beside && rest.size() > first ? rest : TableBlock();
+}
+
 }  // namespace zelk

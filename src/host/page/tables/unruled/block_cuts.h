@@ -55,4 +55,8 @@ std::optional<std::size_t> end_of_facts(const TableBlock& stack, std::span<const
 // be torn up into its cells. Answers the line that would take it in.
 std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Pieces& prose);
 
+// The country below such an address, or a note, may stand level with the last labels and values. Answers the table
+// without it, or nothing if what begins with the first of these lines is no part of the table above.
+TableBlock without_text_beside(const TableBlock& stack, std::size_t first);
+
 }  // namespace zelk

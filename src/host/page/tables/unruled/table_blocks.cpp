@@ -7,6 +7,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <functional>
 #include <iterator>
 #include <set>
 #include <utility>
@@ -142,10 +143,12 @@ bool fill_same_columns(const PieceLine& row, const PieceLine& above, std::span<c
          std::ranges::adjacent_find(row, {}, column) == row.end();
 }
 
-// The name of a firm and the word "Invoice" beside it are no row of the addresses below.
+// The name of a firm and the word "Invoice" beside it are no row of the addresses below. But the lettering of a logo
+// may stand beside a label and its value.
 bool is_much_smaller(const PieceLine& line, const PieceLine& above) {
   constexpr double min_size_ratio = 1.4;
-  return above.front()->size > min_size_ratio * line.front()->size;
+  const auto is_large = [&](const TextPiece* piece) { return piece->size > min_size_ratio * line.front()->size; };
+  return is_large(above.front()) && std::ranges::count_if(above, std::not_fn(is_large)) < 2;
 }
 
 // Below the sums of an invoice, the details of the bank and of the firm may stand side by side. They leave the column
@@ -402,8 +405,10 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
     if (const std::optional<int> cut = edge_of_contact_details(stack, gutters)) return collect_from_both_sides(*cut);
     if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
       return collect_from_both_sides(*cut);
-    if (const std::optional<std::size_t> cut = line_around_prose(stack, page.prose))
-      return collect_above_and_below(*cut);
+    if (const std::optional<std::size_t> cut = line_around_prose(stack, page.prose)) {
+      const TableBlock rows = without_text_beside(stack, *cut);
+      return rows.empty() ? collect_above_and_below(*cut) : collect_tables(rows, page, tables);
+    }
     tables.push_back(stack);
   } else if (const std::optional<std::size_t> cut = widest_break(stack)) {
     // The names and dates over the agenda of a meeting have columns of their own, and so may the paragraph below it.
