@@ -460,11 +460,12 @@ JudgedRow judge_alone(const RuledRow& row, bool may_be_heading) {
   const auto try_beside = [&](std::size_t cell, std::span<const CELL_INFO> others) {
     Rows rows = rows_beside(cells[cell], others, row.text, may_be_heading);
     rows.evidence -= entries[cell];
-    // With a line for each row, it holds their labels.
+    // With a line for most rows, it holds their labels.
+    constexpr double most = 0.8;
     const auto is_in_cell = [&](const CellLine& entry) { return entry.cell == cell; };
     const auto name_lines =
         std::ranges::count_if(lines, [&](const Line& line) { return std::ranges::any_of(line.entries, is_in_cell); });
-    if (rows.evidence <= best.evidence || name_lines > std::ssize(rows.breaks)) return;
+    if (rows.evidence <= best.evidence || name_lines > most * (rows.breaks.size() + 1.0)) return;
     best = std::move(rows);
     parted = others;
   };
