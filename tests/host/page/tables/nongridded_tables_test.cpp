@@ -1533,6 +1533,13 @@ TEST(NongriddedTables, AnInvoiceKeepsItsFiguresBesideAddressesNotesAndALogo) {
   logo.zone(40, 0, {u"20422", u"3.4.24", u"3.5.24", u"127.50"});
   EXPECT_THAT(logo.found(), testing::HasSubstr("Invoice number|20422/|Invoice date|3.4.24/"));
 
+  ColumnPage name;  // stands over its address
+  name.lines(100, {{155, u"OAK"}});
+  for (LETTER& letter : name.page.GetText()) letter.size *= 2;
+  name.lines(100, {{250, u"2 Weavers Yard"}, {305, u"Stroud GL5 1AA"}});
+  name.lines(600, {{160, u"Invoice date"}, {230, u"Due date"}}).lines(1000, {{160, u"3.4.24"}, {230, u"3.5.24"}});
+  EXPECT_THAT(name.found(), testing::HasSubstr("[OAK]"));
+
   ColumnPage note;  // runs across the columns of the few items above it
   note.zone(0, 0, {u"Item", u"Saw", u"Axe"}).zone(10, 0, {u"Description", u"for the left hand", u"in green"});
   note.zone(34, 0, {u"Cost", u"12.50", u"9.00"}).zone(46, 0, {u"Number", u"3", u"4"});
