@@ -1071,6 +1071,16 @@ TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
             "[Hill Motors/Tel. 0115 496 0238/info@example.com]"
             "{Invoice:|82037/Date:|9 May 2025/Due:|4 June 2025}");
 
+  ColumnPage foot;  // layout has read it across
+  foot.zone(0, 0, {u"Yours sincerely"});
+  foot.zone(0, 1,
+            {u"Hill Motors     Tel. 0115 496 0238   Hill Bank", u"2 Weavers Yard  info@example.com     BIC HILLGB21",
+             u"Nottingham      www.example.com      Branch 12"});
+  EXPECT_EQ(
+      foot.found(),
+      "[Yours sincerely][Hill Motors/2 Weavers Yard/Nottingham][Tel. 0115 496 0238/info@example.com/www.example.com]"
+      "[Hill Bank/BIC HILLGB21/Branch 12]");
+
   ColumnPage booking;  // each has a label, but in a column of its own
   booking.zone(0, 0, {u"Email", u"Arrival", u"Departure", u"VAT number"})
       .zone(16, 0, {u"info@example.com", u"Monday 12/05/2025", u"Friday 16/05/2025", u"GB 431 2912 51"});

@@ -15,7 +15,9 @@
 #include "host/page/tables/columns/column_pairs.h"
 #include "host/page/tables/ruled/table_finder.h"
 #include "host/page/tables/unruled/block_columns.h"
+#include "host/page/tables/unruled/block_cuts.h"
 #include "host/page/tables/unruled/table_blocks.h"
+#include "host/page/zone_parts.h"
 #include "host/services/settings.h"
 
 namespace zelk {
@@ -409,6 +411,33 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one, std::sp
   return tables;
 }
 
+// At the foot of a letter, the details of a firm may stand so close side by side that layout has read them across.
+void part_contact_details(CPage& page) {
+  const std::vector<TextPiece> pieces = text_pieces(page);
+  const int count = page.OCRZoneCount();
+  for (int index = 0; index < count; ++index) {
+    if (!may_hold_table(page, index)) continue;
+    Pieces of_zone;
+    for (const TextPiece& piece : pieces) {
+      if (piece.zone == index) of_zone.push_back(&piece);
+    }
+    const TableBlock lines = table_lines_of(std::move(of_zone));
+    const TableBlock foot(std::ranges::find_if(lines, [](const PieceLine& line) { return line.size() > 1; }),
+                          lines.end());
+    const std::vector<int> gutters = find_gutters(foot);
+    const auto runs_across = [&](const PieceLine& line) {
+      return std::ranges::any_of(line, [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
+    };
+    if (!edge_of_contact_details(foot, gutters) || std::ranges::any_of(foot, runs_across)) continue;
+    const std::size_t above = foot.size() < lines.size();
+    const int top = bounds_of(foot).top;
+    part_zone(page, index, above + gutters.size() + 1, [&](const LETTER& letter) -> std::size_t {
+      if (letter.rect().centre_y() < top) return 0;
+      return above + (std::ranges::upper_bound(gutters, letter.left) - gutters.begin());
+    });
+  }
+}
+
 }  // namespace
 
 bool kRecGetNongriddedTableDetect() { return sts_DecompTableDetectFlags != ruled_tables_only; }
@@ -419,6 +448,7 @@ RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor, std::span<co
   if (exactly_one && std::ranges::count(page.ocr_zones(), ZONETYPE::table, &CZone::type) > 0) return RECERR::ok;
   join_labels_to_grids(page);
   for (const FoundTable& table : find_tables(page, exactly_one, frames)) make_table(page, table);
+  part_contact_details(page);
   return RECERR::ok;
 }
 
