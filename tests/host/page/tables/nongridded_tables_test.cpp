@@ -539,6 +539,7 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
        "{fit new front pads|9.50/top up the coolant|2.50/change the old oil|7.00}"},
       {{{u"Arrival", u"Room", u"Guests"}, {u"Friday, 7 June 2024", u"Double with sea view", u"Two"}},
        "{Arrival|Friday, 7 June 2024/Room|Double with sea view/Guests|Two}"},
+      {{{u"Length", u"Size (W x H)"}, {u"1.8 m", u"280 x 310 mm"}}, "{Length|1.8 m/Size (W x H)|280 x 310 mm}"},
       {{{u"Joan Carter", u"Owen Price", u"Nora Blake"},
         {u"9 Old Way", u"4 Bank St", u"2 The Yard"},
         {u"Ely", u"Hull", u"York"}},

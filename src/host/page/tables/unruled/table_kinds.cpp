@@ -79,12 +79,13 @@ bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, b
   return has_line_numbers || std::ranges::all_of(columns, &BlockColumn::holds_index_entries);
 }
 
-// "Arrival", "First name", "Invoice no." or "Client n°"
+// "Arrival", "First name", "Invoice no.", "Client n°" or "Size (W x H)"
 bool is_label(const TextPiece* piece) {
-  constexpr int max_words = 3;
-  return piece->text.size() > 1 && ChrUIsUpper(piece->text.front()) && piece->word_count() <= max_words &&
-         std::ranges::all_of(piece->text,
-                             [](char16_t letter) { return ChrUIsAlpha(letter) || is_one_of(letter, u" .:°"); });
+  constexpr int max_spaces = 2;
+  std::u16string_view label = piece->text;
+  if (label.ends_with(u')')) label = label.substr(0, label.find(u" ("));
+  return label.size() > 1 && ChrUIsUpper(label.front()) && std::ranges::count(label, u' ') <= max_spaces &&
+         std::ranges::all_of(label, [](char16_t letter) { return ChrUIsAlpha(letter) || is_one_of(letter, u" .:°"); });
 }
 
 // "Invoice no.", "Date" and "Contact" beside their values. Were they read by column, one would have to guess which
