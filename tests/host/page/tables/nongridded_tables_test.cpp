@@ -540,6 +540,8 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
       {{{u"Arrival", u"Room", u"Guests"}, {u"Friday, 7 June 2024", u"Double with sea view", u"Two"}},
        "{Arrival|Friday, 7 June 2024/Room|Double with sea view/Guests|Two}"},
       {{{u"Length", u"Size (W x H)"}, {u"1.8 m", u"280 x 310 mm"}}, "{Length|1.8 m/Size (W x H)|280 x 310 mm}"},
+      {{{u"Items", u"Mug, set of 4", u"Lamp, 9 W"}, {u"Quantity", u"3 of 3", u"1 of 2"}},
+       "{Items|Quantity/Mug, set of 4|3 of 3/Lamp, 9 W|1 of 2}"},
       {{{u"Joan Carter", u"Owen Price", u"Nora Blake"},
         {u"9 Old Way", u"4 Bank St", u"2 The Yard"},
         {u"Ely", u"Hull", u"York"}},

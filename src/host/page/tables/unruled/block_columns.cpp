@@ -60,7 +60,11 @@ std::u16string_view contact_kind_of(const TextPiece& piece) {
 int BlockColumn::left() const { return bounds_of(pieces).left; }
 
 bool BlockColumn::holds_figures() const {
-  const auto is_figure = [](const TextPiece* piece) { return piece->is_figure() && !is_contact_detail(*piece); };
+  const auto is_figure = [](const TextPiece* piece) {
+    // "3 of 4" has few digits, but no word.
+    const bool is_count = ChrUIsDigit(piece->text.front()) && ChrUIsDigit(piece->text.back()) && !piece->has_word();
+    return (piece->is_figure() || is_count) && !is_contact_detail(*piece);
+  };
   return pieces.size() > 1 && share(is_figure) >= min_figure_share;
 }
 
