@@ -920,6 +920,10 @@ TEST(NongriddedTables, TextOfAnotherColumnIsNoPartOfARow) {
        {u"Number   5639", u"Date     1912", u"Buyer    7667", u"Due      1913"},
        64,
        "[Ann Adams/3 Mill Lane/Northam/Devon/NR2 3JN]{Number|5639/Date|1912/Buyer|7667/Due|1913}"},
+      {{u"Hill Motors", u"Mill Lane", u"Northam"},
+       {u"Month    5639", u"Staff    1912", u"Class    7667", u"Since    1913"},
+       62,
+       "[Hill Motors/Mill Lane/Northam]{Month|5639/Staff|1912/Class|7667/Since|1913}"},
   };
   for (const auto& [left, right, leading, expected] : cases) {
     ColumnPage typed;

@@ -17,7 +17,7 @@ namespace zelk {
 namespace {
 
 constexpr double max_list_offset = 0.4;     // in sizes, between the columns of two lists of one make
-constexpr int min_lines_out_of_step = 4;    // that show two columns to be set apart from each other
+constexpr int min_lines_out_of_step = 3;    // that show two columns to be set apart from each other
 constexpr double min_section_step = 1.2;    // to the heading, over the usual step between rows
 constexpr double aligned_baselines = 0.12;  // in sizes, up to which the baselines of a row may differ
 
