@@ -1570,6 +1570,13 @@ TEST(NongriddedTables, AnInvoiceKeepsItsFiguresBesideAddressesNotesAndALogo) {
   prices.zone(28, 0, {u"12.50", u"19.00", u"21.00", u"36.00", u"9.50"});
   prices.zone(38, 0, {u"14.50", u"22.00", u"24.00", u"41.00", u"11.50"}).zone(48, 0, {u"16.50", u"25.00", u"27.00"});
   EXPECT_THAT(prices.found(), testing::HasSubstr("/Perm|21.00|24.00|27.00/Wedding hair with a trial|36.00|41.00"));
+
+  ColumnPage items;  // so is that of an item, where most prices are joined to the sums
+  items.zone(0, 0, {u"Tea", u"Rye bread", u"Lamp", u"Five pages with corrections"})
+      .zone(30, 0, {u"2", u"4", u"1", u"6"});
+  items.zone(36, 0, {u"12.50 € 25.00 €", u"10.00 € 40.00 €", u"89.94 €  89.94 €", u"58.33 € 349.98 €"});
+  items.zone(30, 5, {u"Total"}).zone(44, 5, {u"504.92 €"});
+  EXPECT_THAT(items.found(), testing::HasSubstr("89.94 €/Five pages with corrections|6|"));
 }
 
 TEST(NongriddedTables, ItemsOfSeveralLinesKeepThePricesBesideTheirMiddle) {
