@@ -1525,9 +1525,9 @@ TEST(NongriddedTables, TheItemsOfAnInvoiceKeepTheirRowsWhateverStandsBelowThem) 
   statement.zone(0, 5, {u"30 Mar"}).zone(14, 5, {u"Rent"}).zone(60, 5, {u"650.00-"});
   EXPECT_THAT(statement.found(), testing::StartsWith("{21 Mar|Salary"));
 
-  ColumnPage letter;  // dates are no prices
+  ColumnPage letter;  // dates and the number of an invoice are no prices
   letter.zone(0, 0, {u"Ingrid Thorsen", u"Parkweg 70", u"50674 Cologne"});
-  letter.zone(40, 0, {u"06.05.2025", u"19.08.2025", u"17.05.2025"});
+  letter.zone(40, 0, {u"06.05.2025", u"No. 877", u"17.05.2025"});
   EXPECT_EQ(letter.found(), letter.layout());
 }
 

@@ -177,7 +177,8 @@ bool is_about(int a, int b) {
 
 bool is_price(const TextPiece* piece) {
   const std::u16string& text = piece->text;
-  const std::size_t point = text.find_first_of(u".,");
+  const auto first_digit = std::ranges::find_if(text, ChrUIsDigit);
+  const std::size_t point = text.find_first_of(u".,", first_digit - text.begin());
   if (!piece->is_figure() || point >= text.size() - 1) return false;
   const std::size_t next = text.find_first_of(u".,", point + 1);
   return next == text.npos || next - point > 3;
