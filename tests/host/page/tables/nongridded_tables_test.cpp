@@ -1801,6 +1801,13 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
         u"Cheese board", u"Lemon tart", u"Onion tart"},
        "{Tomato soup|Vegan/Roast chicken|/Fish pie|/Green salad|/Lentil stew|/Apple crumble|/Cheese board|/"
        "Lemon tart|/Onion tart|}"},
+      {"notes on two days of nine",
+       {u"1 May             08:30", u"2 May             08:30", u"3 May             08:30           Worked late",
+        u"                                  to do a full count", u"4 May             08:30", u"5 May             08:30",
+        u"6 May             08:30", u"7 May             08:30           Worked late",
+        u"                                  to lock up", u"8 May             08:30", u"9 May             08:30"},
+       "{1 May|08:30|/2 May|08:30|/3 May|08:30|Worked late to do a full count/4 May|08:30|/5 May|08:30|/6 May|08:30|/"
+       "7 May|08:30|Worked late to lock up/8 May|08:30|/9 May|08:30|}"},
       {"figures beside the middle of addresses",
        {u"Anna Hill", u"Mill Lane 5       117 11          1999", u"Leeds", u"", u"John Price",
         u"High Street 12    204 17          2003", u"York"},

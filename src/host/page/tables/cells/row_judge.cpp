@@ -363,17 +363,21 @@ std::vector<int> evidence_of_blanks(std::span<const int> entries) {
   return evidence;
 }
 
+// Where an entry wraps, the step below it is at least twice the closest one.
+bool are_even(std::span<const int> steps) {
+  constexpr double widest = 1.6;  // over the closest one
+  return steps.empty() || std::ranges::max(steps) <= widest * std::ranges::min(steps);
+}
+
 // Where each of many lines has a label, one that leaves the other cells empty is no further line of the row above it.
 Rows rows_of_one_line(std::span<const Line> lines, std::size_t cells, std::span<const int> for_blanks,
                       std::span<const int> rows_below, bool may_be_heading) {
   constexpr std::size_t min_lines = 5;
-  constexpr double widest_step = 1.6;  // over the closest one; where an entry wraps, it is at least twice
   const auto is_labelled = [](const Line& line) { return line.may_begin_row && line.entries.front().cell == 0; };
   if (lines.size() < min_lines || !std::ranges::all_of(lines, is_labelled)) return {};
   std::vector<int> steps;
   for (std::size_t i = 1; i < lines.size(); ++i) steps.push_back(step_between(lines[i - 1], lines[i]));
-  const auto [closest, widest] = std::ranges::minmax(steps);
-  if (widest > widest_step * closest) return {};
+  if (!are_even(steps)) return {};
   Rows rows{for_lines_alone, {}};
   for (std::size_t i = 0; i < lines.size(); ++i) {
     Row row(cells);
@@ -432,7 +436,12 @@ Rows rows_beside(const CELL_INFO& cell, std::span<const CELL_INFO> others, const
   });
   const Pieces name(in_cell.begin(), in_cell.end());
   rows.erase(in_cell.begin(), in_cell.end());
-  if (name.empty() || rows.empty()) return {};
+  // The notes on several rows, of which some have none, stand apart.
+  std::vector<int> steps;
+  const std::vector<PieceLine> name_lines = lines_of(name);
+  for (std::size_t i = 1; i < name_lines.size(); ++i)
+    steps.push_back(name_lines[i].front()->baseline - name_lines[i - 1].front()->baseline);
+  if (name.empty() || rows.empty() || !are_even(steps)) return {};
   const int off_centre = bounds_of(name).centre_y() - bounds_of(rows).centre_y();
   if (2 * std::abs(off_centre) > name.front()->size) return {};
   // Remarks that are each level with a row belong to those rows.
