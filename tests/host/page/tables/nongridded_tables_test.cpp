@@ -1872,6 +1872,17 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
   }
 }
 
+TEST(TableParsing, TheTotalOfABillIsNoFurtherLineOfItsLastItem) {
+  ColumnPage bill;
+  bill.zone(0, 0,
+            {u"1    Lamp      4    22.78     91.12", u"2    Desk      2    35.00     70.00",
+             u"3    Vase      6    10.25     61.50", u"                    Total     222.62"},
+            ZONETYPE::table);
+  for (const int x : {180, 380, 480, 680}) bill.add_page_line({x, 60}, {x, 260});
+  ASSERT_EQ(TableParse(bill.page, false), RECERR::ok);
+  EXPECT_EQ(bill.layout(), "{1|Lamp|4|22.78|91.12/2|Desk|2|35.00|70.00/3|Vase|6|10.25|61.50/|||Total|222.62}");
+}
+
 // Only the boxes at the right are ruled. The number of box 9 stands below a shaded one.
 TEST(TableParsing, LabelsBesideTheBoxesOfAFormAreInTheirRowsAndMergedCellsStayWhole) {
   const struct {

@@ -259,7 +259,9 @@ std::vector<Line> weighed_lines(std::span<const CELL_INFO> cells, const Pieces& 
       if (begins_small(line.text) && begins_large(column.front()->text) && !line.stands_beside_next_price &&
           !(line.stands_beside_label && had_room_above(line, *column[i - 1], room)))
         line.begins_entry += for_small_letter;
-      if (has_numbers && line.cell == 0) line.begins_entry += for_next_number;
+      // "Total" below the price of the last item, and beside the next sum.
+      const bool names_sum = line.stands_beside_next_price && !line.is_figure && column[i - 1]->is_figure;
+      if (names_sum || (has_numbers && line.cell == 0)) line.begins_entry += for_next_number;
     }
   }
   for (std::size_t i = 1; i < lines.size(); ++i) {
