@@ -1883,6 +1883,21 @@ TEST(TableParsing, TheTotalOfABillIsNoFurtherLineOfItsLastItem) {
   EXPECT_EQ(bill.layout(), "{1|Lamp|4|22.78|91.12/2|Desk|2|35.00|70.00/3|Vase|6|10.25|61.50/|||Total|222.62}");
 }
 
+TEST(TableParsing, AnEntryOfTwoLinesIsOneRowWhereRowsStandClose) {
+  ColumnPage plans;
+  plans.lines(100, {{100, u"Users             Yes             Yes"},
+                    {170, u"Backup            Yes             No"},
+                    {240, u"Help, Monday to   No              Yes"},
+                    {290, u"Friday by phone"},
+                    {360, u"Storage           No              Yes"},
+                    {430, u"Training          Yes             Yes"}});
+  plans.page.OCRZone(0).type = ZONETYPE::table;
+  for (const int x : {440, 760}) plans.add_page_line({x, 60}, {x, 480});
+  ASSERT_EQ(TableParse(plans.page, false), RECERR::ok);
+  EXPECT_EQ(plans.layout(),
+            "{Users|Yes|Yes/Backup|Yes|No/Help, Monday to Friday by phone|No|Yes/Storage|No|Yes/Training|Yes|Yes}");
+}
+
 // Only the boxes at the right are ruled. The number of box 9 stands below a shaded one.
 TEST(TableParsing, LabelsBesideTheBoxesOfAFormAreInTheirRowsAndMergedCellsStayWhole) {
   const struct {

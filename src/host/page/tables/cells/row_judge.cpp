@@ -365,9 +365,9 @@ std::vector<int> evidence_of_blanks(std::span<const int> entries) {
   return evidence;
 }
 
-// Where an entry wraps, the step below it is at least twice the closest one.
+// Two lines of one entry stand closer than two rows, if only by the padding of the cells.
 bool are_even(std::span<const int> steps) {
-  constexpr double widest = 1.6;  // over the closest one
+  constexpr double widest = 1.3;  // over the closest one
   return steps.empty() || std::ranges::max(steps) <= widest * std::ranges::min(steps);
 }
 
