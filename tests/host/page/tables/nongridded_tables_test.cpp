@@ -1883,6 +1883,22 @@ TEST(TableParsing, TheTotalOfABillIsNoFurtherLineOfItsLastItem) {
   EXPECT_EQ(bill.layout(), "{1|Lamp|4|22.78|91.12/2|Desk|2|35.00|70.00/3|Vase|6|10.25|61.50/|||Total|222.62}");
 }
 
+TEST(TableParsing, TheCentredNamesOfGroupsAreNoLinesOfTheEntriesBelowThem) {
+  ColumnPage results;
+  results.zone(0, 0,
+               {u"                  Relay", u"Anna Hill         Blue House      10.98 s",
+                u"Tom Lee           Red House       11.35 s", u"                  Darts",
+                u"Eve Price         Red House       12.69 s", u"Joe Wood          Blue House      19.31 s"},
+               ZONETYPE::table);
+  for (LETTER& letter : results.page.GetText())
+    letter.style.set(LetterStyle::bold, letter.baseline == 100 || letter.baseline == 250);
+  for (const int x : {440, 760}) results.add_page_line({x, 60}, {x, 360});
+  ASSERT_EQ(TableParse(results.page, false), RECERR::ok);
+  EXPECT_EQ(results.layout(),
+            "{|Relay|/Anna Hill|Blue House|10.98 s/Tom Lee|Red House|11.35 s/|Darts|/Eve Price|Red House|12.69 s/"
+            "Joe Wood|Blue House|19.31 s}");
+}
+
 TEST(TableParsing, AnEntryOfTwoLinesIsOneRowWhereRowsStandClose) {
   ColumnPage plans;
   plans.lines(100, {{100, u"Users             Yes             Yes"},

@@ -121,12 +121,25 @@ bool begins_small(std::u16string_view text) {
   return ChrUIsLower(text[0]) && !may_be_capital;
 }
 
+// As the name of a group may be, in a cell that spans all columns.
+bool is_centred_heading(const PieceLine& line, std::span<const CELL_INFO> cells) {
+  const TextPiece& heading = *line.front();
+  const auto is_centre = [&](int x) { return 2 * std::abs(heading.box.centre_x() - x) < heading.size; };
+  return line.size() == 1 && heading.bold && is_centre((cells.front().rect.left + cells.back().rect.right) / 2) &&
+         std::ranges::none_of(cells, [&](const CELL_INFO& cell) { return is_centre(cell.rect.centre_x()); });
+}
+
 std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text) {
   std::vector<Line> lines;
   for (const PieceLine& pieces : lines_of(text)) {
     Line& line = lines.emplace_back();
     line.box = bounds_of(pieces);
-    for (const TextPiece* piece : pieces) add_words(*piece, cells, line);
+    if (is_centred_heading(pieces, cells)) {
+      const TextPiece& name = *pieces.front();
+      line.entries.push_back({0, name.box, name.baseline, name.size, name.box.width(), name.text});
+    } else {
+      for (const TextPiece* piece : pieces) add_words(*piece, cells, line);
+    }
     for (CellLine& entry : line.entries) {
       TextPiece words;
       words.text = entry.text;
