@@ -14,7 +14,6 @@
 #include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
-#include "host/page/tables/unruled/block_columns.h"
 
 namespace zelk {
 namespace {
@@ -145,7 +144,7 @@ std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text)
       words.text = entry.text;
       // The marks in a plan of works do not wrap, either.
       entry.is_figure = words.is_figure() || words.text.size() == 1;
-      entry.is_price = is_price(&words);
+      entry.is_price = words.is_price();
       const CellLine& label = line.entries.front();
       entry.stands_beside_label = label.cell == 0 && !begins_small(label.text);
       entry.has_like_neighbours =

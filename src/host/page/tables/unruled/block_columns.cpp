@@ -175,15 +175,6 @@ bool is_about(int a, int b) {
   return std::abs(a - b) <= pitch_tolerance * std::max(a, b);
 }
 
-bool is_price(const TextPiece* piece) {
-  const std::u16string& text = piece->text;
-  const auto first_digit = std::ranges::find_if(text, ChrUIsDigit);
-  const std::size_t point = text.find_first_of(u".,", first_digit - text.begin());
-  if (!piece->is_figure() || point >= text.size() - 1) return false;
-  const std::size_t next = text.find_first_of(u".,", point + 1);
-  return next == text.npos || next - point > 3;
-}
-
 bool has_bold_labels(std::span<const BlockColumn> columns) {
   const auto is_bold = [](const TextPiece* piece) { return piece->bold; };
   return columns.size() == 2 && columns[0].share(is_bold) >= min_label_share &&

@@ -48,8 +48,6 @@ std::vector<BlockColumn> columns_of(const TableBlock& block, std::span<const int
 bool is_about(int a, int b);
 
 bool has_number(const TextPiece* piece);
-// "8.10", "1,990.00" or "211.01-", but not "06.05.2025" or "No. 877".
-bool is_price(const TextPiece* piece);
 
 // "A. Steel", "B. Iron", "C. Tin" in a row: whichever way marks count is the way to read.
 enum class MarkOrder { none, along_rows, down_columns };

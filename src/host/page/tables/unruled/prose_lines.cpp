@@ -8,7 +8,6 @@
 #include <set>
 
 #include "host/language/character_classes.h"
-#include "host/page/tables/unruled/block_columns.h"
 
 namespace zelk {
 namespace {
@@ -206,7 +205,7 @@ bool is_priced(const TextPiece& line, std::span<const TextPiece> pieces) {
   for (const TextPiece& piece : pieces) {
     if (piece.box.left < line.box.right || !share_baseline(piece, line)) continue;
     if (!piece.is_figure()) return false;
-    has_amount |= is_price(&piece);
+    has_amount |= piece.is_price();
   }
   return has_amount;
 }

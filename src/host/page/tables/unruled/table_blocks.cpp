@@ -118,7 +118,7 @@ bool begins_bold_headings(const TableBlock& lines, std::size_t index, std::span<
   constexpr std::size_t min_headings = 3;
   constexpr double widest_wrap = 2.6;  // in sizes, between the lines of one heading
   const auto is_bold = [](const PieceLine& line) {
-    return std::ranges::all_of(line, &TextPiece::bold) && std::ranges::none_of(line, is_price);
+    return std::ranges::all_of(line, &TextPiece::bold) && std::ranges::none_of(line, &TextPiece::is_price);
   };
   const auto first = lines.begin() + index;
   auto end = std::find_if_not(first, lines.end(), is_bold);
@@ -167,7 +167,7 @@ bool ends_sums(const TableBlock& sums, const PieceLine& next, const PieceLine& r
   const PieceLine& above = sums.end()[-2];
   const PieceLine& last = sums.back();
   const bool is_item = last.size() > 2 && column_of(*last.front(), gutters) == 0;
-  if (is_item || !is_price(above.back()) || !is_price(last.back())) return false;
+  if (is_item || !above.back()->is_price() || !last.back()->is_price()) return false;
   const int column = column_of(*next.front(), gutters);
   return (column < column_of(*above.front(), gutters) && column < column_of(*last.front(), gutters)) ||
          next.front()->baseline - last.front()->baseline >
@@ -362,7 +362,7 @@ std::optional<std::size_t> end_of_items(const TableBlock& stack, std::span<const
   const auto has_more_entries = [](const PieceLine& line) { return line.size() > note_label_and_sum; };
   const auto column = [&](const TextPiece* piece) { return column_of(*piece, gutters); };
   const auto is_item = [&](const PieceLine& line) {
-    return has_more_entries(line) && std::ranges::any_of(line, is_price) &&
+    return has_more_entries(line) && std::ranges::any_of(line, &TextPiece::is_price) &&
            std::ranges::adjacent_find(line, {}, column) != line.end();  // where the note has closed a gutter
   };
   const auto first_item = std::ranges::find_if(stack, is_item);
@@ -370,7 +370,7 @@ std::optional<std::size_t> end_of_items(const TableBlock& stack, std::span<const
   if (first_item >= sums) return {};
   const std::vector<int> of_items = find_gutters(std::span(first_item, sums));
   const auto cut = std::find_if(sums, stack.end(), [&](const PieceLine& line) {
-    return line.size() == note_label_and_sum && line[1]->has_word() && std::ranges::any_of(line, is_price) &&
+    return line.size() == note_label_and_sum && line[1]->has_word() && std::ranges::any_of(line, &TextPiece::is_price) &&
            crosses_gutter(*line.front(), of_items);
   });
   if (stack.end() - cut < 2) return {};

@@ -505,6 +505,14 @@ bool TextPiece::is_figure() const {
   return std::ranges::count_if(amount, ChrUIsDigit) >= min_digit_share * static_cast<double>(amount.size());
 }
 
+bool TextPiece::is_price() const {
+  const auto first_digit = std::ranges::find_if(text, ChrUIsDigit);
+  const std::size_t point = text.find_first_of(u".,", first_digit - text.begin());
+  if (!is_figure() || point >= text.size() - 1) return false;
+  const std::size_t next = text.find_first_of(u".,", point + 1);
+  return next == text.npos || next - point > 3;
+}
+
 std::vector<int> line_numbers(const CPage& page) {
   const std::span<const LETTER> letters = page.GetText();
   std::vector<int> numbers(letters.size());

@@ -38,6 +38,8 @@ struct TextPiece {
   bool has_word() const;
   // An amount, a date or a code rather than words.
   bool is_figure() const;
+  // "8.10", "1,990.00" or "211.01-", but not "06.05.2025" or "No. 877".
+  bool is_price() const;
 };
 
 using Pieces = std::vector<const TextPiece*>;
