@@ -7,7 +7,6 @@
 #include <cstdlib>
 #include <limits>
 #include <numeric>
-#include <string>
 #include <string_view>
 #include <utility>
 
@@ -62,6 +61,7 @@ struct CellLine {
   bool is_figure = false;
   bool has_like_neighbours = false;  // all entries of its line are alike
   bool is_price = false;
+  int row_number = 0;
   bool stands_beside_next_price = false;
   bool stands_beside_label = false;  // which begins a row
   int begins_entry = 0;              // evidence
@@ -145,6 +145,7 @@ std::vector<Line> lines_in(std::span<const CELL_INFO> cells, const Pieces& text)
       // The marks in a plan of works do not wrap, either.
       entry.is_figure = words.is_figure() || words.text.size() == 1;
       entry.is_price = words.is_price();
+      entry.row_number = words.row_number();
       const CellLine& label = line.entries.front();
       entry.stands_beside_label = label.cell == 0 && !begins_small(label.text);
       entry.has_like_neighbours =
@@ -185,14 +186,10 @@ void mark_prices_below_others(std::span<Line> lines) {
 // "1", "2" and "3" in the first column, which may have a heading.
 bool counts_rows(std::span<CellLine* const> labels) {
   constexpr std::size_t min_numbers = 3;
-  const auto number_of = [](const CellLine* label) {
-    const std::string digits(label->text.begin(), label->text.end());
-    return digits.size() <= 3 ? std::atoi(digits.c_str()) : 0;
-  };
-  if (!labels.empty() && number_of(labels.front()) == 0) labels = labels.subspan(1);
+  if (!labels.empty() && labels.front()->row_number == 0) labels = labels.subspan(1);
   return labels.size() >= min_numbers &&
-         std::ranges::adjacent_find(labels, [&](const CellLine* above, const CellLine* label) {
-           return number_of(label) != number_of(above) + 1;
+         std::ranges::adjacent_find(labels, [](const CellLine* above, const CellLine* label) {
+           return label->row_number != above->row_number + 1;
          }) == labels.end();
 }
 

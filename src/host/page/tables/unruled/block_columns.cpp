@@ -129,13 +129,9 @@ double BlockColumn::mean_length() const {
 }
 
 bool BlockColumn::counts_up() const {
-  const auto number = [](const TextPiece* piece) {
-    const std::string digits(piece->text.begin(), piece->text.end());
-    return digits.size() <= 3 ? std::atoi(digits.c_str()) : 0;
-  };
   if (std::ssize(pieces) < min_table_rows) return false;
   int steps = 0;
-  for (std::size_t i = 1; i < pieces.size(); ++i) steps += number(pieces[i]) > number(pieces[i - 1]);
+  for (std::size_t i = 1; i < pieces.size(); ++i) steps += pieces[i]->row_number() > pieces[i - 1]->row_number();
   return steps >= min_counting_share * (pieces.size() - 1.0);
 }
 

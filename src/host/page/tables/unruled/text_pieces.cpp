@@ -513,6 +513,11 @@ bool TextPiece::is_price() const {
   return next == text.npos || next - point > 3;
 }
 
+int TextPiece::row_number() const {
+  constexpr std::size_t max_digits = 3;
+  return text.size() <= max_digits ? std::atoi(std::string(text.begin(), text.end()).c_str()) : 0;
+}
+
 std::vector<int> line_numbers(const CPage& page) {
   const std::span<const LETTER> letters = page.GetText();
   std::vector<int> numbers(letters.size());

@@ -40,6 +40,8 @@ struct TextPiece {
   bool is_figure() const;
   // "8.10", "1,990.00" or "211.01-", but not "06.05.2025" or "No. 877".
   bool is_price() const;
+  // "12" in a column that counts the rows. Any other text has 0.
+  int row_number() const;
 };
 
 using Pieces = std::vector<const TextPiece*>;
