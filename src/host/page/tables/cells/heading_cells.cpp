@@ -275,13 +275,7 @@ std::size_t count_unruled_headings(std::span<const Pieces> lines, std::span<cons
   while (!headings.empty() && is_subheading(headings.back())) headings = headings.first(headings.size() - 1);
   const std::size_t count = headings.size();
   if (count < 2 || count > most_heading_lines || std::ranges::count_if(headings, has_label) > 1) return 0;
-  const auto share_column = [&](const TextPiece* a, const TextPiece* b) {
-    return column_of(*a, gutters) == column_of(*b, gutters);
-  };
-  const auto has_several_in_column = [&](const Pieces& line) {
-    return std::ranges::adjacent_find(line, share_column) != line.end();
-  };
-  if (std::ranges::any_of(headings, has_several_in_column)) return 0;
+  if (std::ranges::any_of(headings, [&](const Pieces& line) { return has_shared_column(line, gutters); })) return 0;
   const TextPiece& row = *lines[count].front();
   int widest_step = 0;
   for (std::size_t i = 1; i < count; ++i)

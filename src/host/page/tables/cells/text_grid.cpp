@@ -231,6 +231,11 @@ int column_of(const TextPiece& piece, std::span<const int> gutters) {
   return static_cast<int>(std::ranges::upper_bound(gutters, piece.box.left) - gutters.begin());
 }
 
+bool has_shared_column(const PieceLine& line, std::span<const int> gutters) {
+  const auto column = [&](const TextPiece* piece) { return column_of(*piece, gutters); };
+  return std::ranges::adjacent_find(line, {}, column) != line.end();
+}
+
 std::vector<int> with_edges(int first, std::vector<int> inner, int last) {
   std::erase_if(inner, [&](int edge) { return edge <= first || edge >= last; });
   inner.push_back(first);

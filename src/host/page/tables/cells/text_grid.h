@@ -24,6 +24,8 @@ std::vector<int> find_gutters(std::span<const PieceLine> lines);
 bool crosses_gutter(const TextPiece& piece, std::span<const int> gutters);
 // The number of gutters to the left of the piece.
 int column_of(const TextPiece& piece, std::span<const int> gutters);
+// Whether two neighbours in the line stand in one column.
+bool has_shared_column(const PieceLine& line, std::span<const int> gutters);
 
 // All edges from the first to the last, in order. Inner ones beyond either are left out.
 std::vector<int> with_edges(int first, std::vector<int> inner, int last);

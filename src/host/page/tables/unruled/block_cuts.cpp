@@ -332,14 +332,11 @@ std::optional<std::size_t> widest_break(const TableBlock& stack) {
 
 std::optional<std::size_t> end_of_facts(const TableBlock& stack, std::span<const int> gutters) {
   constexpr std::ptrdiff_t min_facts = 2;
-  const auto column = [&](const TextPiece* piece) { return column_of(*piece, gutters); };
-  const auto share_column = [&](const PieceLine& line) {
-    return std::ranges::adjacent_find(line, {}, column) != line.end();
-  };
   const auto is_fact = [](const PieceLine& line) { return line.size() <= 2; };
-  const auto row = std::ranges::find_if(stack, share_column);
+  const auto shares_column = [&](const PieceLine& line) { return has_shared_column(line, gutters); };
+  const auto row = std::ranges::find_if(stack, shares_column);
   if (row - stack.begin() < min_facts || stack.end() - row < min_table_rows) return {};
-  if (!std::all_of(stack.begin(), row, is_fact) || !std::all_of(row, stack.end(), share_column)) return {};
+  if (!std::all_of(stack.begin(), row, is_fact) || !std::all_of(row, stack.end(), shares_column)) return {};
   return row - stack.begin();
 }
 

@@ -140,7 +140,7 @@ bool fill_same_columns(const PieceLine& row, const PieceLine& above, std::span<c
   constexpr std::size_t min_columns = 3;
   const auto column = [&](const TextPiece* piece) { return column_of(*piece, gutters); };
   return row.size() >= min_columns && std::ranges::equal(row, above, {}, column, column) &&
-         std::ranges::adjacent_find(row, {}, column) == row.end();
+         !has_shared_column(row, gutters);
 }
 
 // The name of a firm and the word "Invoice" beside it are no row of the addresses below. But the lettering of a logo,
@@ -360,10 +360,9 @@ bool ends_in_list(const TableBlock& stack, std::span<const int> gutters) {
 std::optional<std::size_t> end_of_items(const TableBlock& stack, std::span<const int> gutters) {
   constexpr std::size_t note_label_and_sum = 3;
   const auto has_more_entries = [](const PieceLine& line) { return line.size() > note_label_and_sum; };
-  const auto column = [&](const TextPiece* piece) { return column_of(*piece, gutters); };
   const auto is_item = [&](const PieceLine& line) {
     return has_more_entries(line) && std::ranges::any_of(line, &TextPiece::is_price) &&
-           std::ranges::adjacent_find(line, {}, column) != line.end();  // where the note has closed a gutter
+           has_shared_column(line, gutters);  // where the note has closed a gutter
   };
   const auto first_item = std::ranges::find_if(stack, is_item);
   const auto sums = std::find_if(stack.rbegin(), stack.rend(), has_more_entries).base();
