@@ -258,26 +258,6 @@ struct Surroundings {
   Pieces prose;
 };
 
-void collect_tables(const TableBlock& stack, const Surroundings& page, std::vector<TableBlock>& tables);
-
-// `lists` holds the lists of one section after those of the other, `count` of them each. A section of few rows may show
-// too little of a table, but is one if its list is one from top to bottom.
-void collect_lists(std::span<const TableBlock> lists, std::size_t count, const Surroundings& page,
-                   std::vector<TableBlock>& tables) {
-  for (std::size_t i = 0; i < lists.size(); ++i) {
-    const std::size_t found = tables.size();
-    collect_tables(lists[i], page, tables);
-    if (tables.size() > found) continue;
-    TableBlock whole;
-    for (std::size_t section = i % count; section < lists.size(); section += count)
-      whole.insert(whole.end(), lists[section].begin(), lists[section].end());
-    const std::vector<int> gutters = find_gutters(whole);
-    const auto first = std::ranges::find_if(lists[i], [&](const PieceLine& line) { return is_row(line, gutters); });
-    if (first != lists[i].end() && is_table(whole, gutters, page.rules, page.judged))
-      tables.emplace_back(first, lists[i].end());
-  }
-}
-
 // Where columns of words are surely read one after the other. Nothing is worse than figures that lose their rows, so of
 // those the judge has no say, nor of what stands beside "Name:" and "Town:". Beside each other, lists are all read
 // alike: if it is sure of some, it need not be of the others, but if it takes any for rows, it is in doubt of all.
@@ -376,49 +356,93 @@ std::optional<std::size_t> end_of_items(const TableBlock& stack, std::span<const
   return cut - stack.begin();
 }
 
-// Each part of a stack that is cut is judged anew, by its own gutters.
-void collect_tables(const TableBlock& stack, const Surroundings& page, std::vector<TableBlock>& tables) {
-  const std::vector<int> gutters = find_gutters(stack);
-  const auto collect_from_both_sides = [&](int cut) {
-    for (const bool left : {true, false}) collect_tables(side_of(stack, cut, left), page, tables);
-  };
-  const auto collect_above_and_below = [&](std::size_t cut) {
-    collect_tables({stack.begin(), stack.begin() + cut}, page, tables);
-    collect_tables({stack.begin() + cut, stack.end()}, page, tables);
-  };
-  if (begins_with_guide_words(stack, page.rules)) return collect_tables({stack.begin() + 1, stack.end()}, page, tables);
+// Where another table begins below the first.
+std::optional<std::size_t> begin_of_next_table(const TableBlock& stack, std::span<const int> gutters,
+                                               const JudgedColumns& judged) {
   // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
-  if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : end_of_facts(stack, gutters))
-    return collect_above_and_below(*cut);
-  if (const std::optional<std::size_t> cut = judged_break(stack, gutters, page.judged))
-    return collect_above_and_below(*cut);
-  if (const std::optional<std::size_t> cut = end_of_items(stack, gutters)) return collect_above_and_below(*cut);
-  if (const std::vector<int> folds = judged_folds(stack, gutters, page.judged); !folds.empty())
-    return collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
-  if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
-  if (const std::optional<int> cut = edge_of_labelled_box(stack, gutters)) return collect_from_both_sides(*cut);
-  if (ends_in_list(stack, gutters)) return;
-  const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
-  if (runs.size() != 1 || runs.front().size() < stack.size()) {
-    for (const TableBlock& run : runs) collect_tables(run, page, tables);
-  } else if (const std::optional<int> cut = edge_of_running_text(stack, gutters)) {
-    collect_from_both_sides(*cut);
-  } else if (const std::vector<int> folds = folds_of(stack);
-             !folds.empty() && !are_surely_rows(stack, folds, page.judged)) {
-    collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
-  } else if (is_table(stack, gutters, page.rules, page.judged)) {
-    if (const std::optional<int> cut = gutter_between_tables(stack, gutters)) return collect_from_both_sides(*cut);
-    if (const std::optional<int> cut = edge_of_contact_details(stack, gutters)) return collect_from_both_sides(*cut);
-    if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
-      return collect_from_both_sides(*cut);
-    if (const std::optional<std::size_t> cut = line_around_prose(stack, page.prose)) {
-      const TableBlock rows = without_text_beside(stack, *cut);
-      return rows.empty() ? collect_above_and_below(*cut) : collect_tables(rows, page, tables);
-    }
-    tables.push_back(stack);
-  } else if (const std::optional<std::size_t> cut = widest_break(stack)) {
+  std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : end_of_facts(stack, gutters);
+  if (!cut) cut = judged_break(stack, gutters, judged);
+  if (!cut) cut = end_of_items(stack, gutters);
+  return cut;
+}
+
+// The gutter between the rows of a table and what only stands level with them.
+std::optional<int> edge_of_rows(const TableBlock& table, std::span<const int> gutters, const Pieces& prose) {
+  std::optional<int> cut = gutter_between_tables(table, gutters);
+  if (!cut) cut = edge_of_contact_details(table, gutters);
+  if (!cut) cut = edge_of_next_column(table, gutters, prose);
+  return cut;
+}
+
+struct Parts {
+  std::vector<TableBlock> blocks;
+  // The lists that stand side by side in each section, if the parts are those of one section after the other.
+  std::size_t lists = 0;
+};
+
+Parts above_and_below(const TableBlock& stack, std::size_t cut) {
+  return {{{stack.begin(), stack.begin() + cut}, {stack.begin() + cut, stack.end()}}};
+}
+
+Parts both_sides(const TableBlock& stack, int cut) { return {{side_of(stack, cut, true), side_of(stack, cut, false)}}; }
+
+Parts lists_between(const TableBlock& stack, std::span<const int> folds) {
+  return {lists_of(stack, folds), folds.size() + 1};
+}
+
+// What a stack is to be cut into. A table is left whole, and of text that is no table nothing remains.
+Parts parts_of(const TableBlock& stack, const Surroundings& page) {
+  const std::vector<int> gutters = find_gutters(stack);
+  if (begins_with_guide_words(stack, page.rules)) return {{{stack.begin() + 1, stack.end()}}};
+  if (const auto cut = begin_of_next_table(stack, gutters, page.judged)) return above_and_below(stack, *cut);
+  if (const auto folds = judged_folds(stack, gutters, page.judged); !folds.empty()) return lists_between(stack, folds);
+  if (const auto cut = unrelated_columns(stack, gutters)) return both_sides(stack, *cut);
+  if (const auto cut = edge_of_labelled_box(stack, gutters)) return both_sides(stack, *cut);
+  if (ends_in_list(stack, gutters)) return {};
+  std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
+  if (runs.size() != 1 || runs.front().size() < stack.size()) return {std::move(runs)};
+  if (const auto cut = edge_of_running_text(stack, gutters)) return both_sides(stack, *cut);
+  const std::vector<int> folds = folds_of(stack);
+  if (!folds.empty() && !are_surely_rows(stack, folds, page.judged)) return lists_between(stack, folds);
+  if (!is_table(stack, gutters, page.rules, page.judged)) {
     // The names and dates over the agenda of a meeting have columns of their own, and so may the paragraph below it.
-    collect_above_and_below(*cut);
+    const auto cut = widest_break(stack);
+    return cut ? above_and_below(stack, *cut) : Parts();
+  }
+  if (const auto cut = edge_of_rows(stack, gutters, page.prose)) return both_sides(stack, *cut);
+  if (const auto cut = line_around_prose(stack, page.prose)) {
+    const TableBlock rows = without_text_beside(stack, *cut);
+    return rows.empty() ? above_and_below(stack, *cut) : Parts{{rows}};
+  }
+  return {{stack}};
+}
+
+std::size_t count_pieces(const TableBlock& block) {
+  std::size_t count = 0;
+  for (const PieceLine& line : block) count += line.size();
+  return count;
+}
+
+// Each part of a stack is judged anew, by its own gutters. One that holds all of the stack would be cut for ever, so it
+// is taken for a table as it is.
+void collect_tables(const TableBlock& stack, const Surroundings& page, std::vector<TableBlock>& tables) {
+  const auto [parts, lists] = parts_of(stack, page);
+  for (std::size_t i = 0; i < parts.size(); ++i) {
+    const std::size_t found = tables.size();
+    if (count_pieces(parts[i]) == count_pieces(stack)) {
+      tables.push_back(parts[i]);
+    } else {
+      collect_tables(parts[i], page, tables);
+    }
+    if (lists == 0 || tables.size() > found) continue;
+    // A section of few rows may show too little of a table, but is one if its list is one from top to bottom.
+    TableBlock whole;
+    for (std::size_t section = i % lists; section < parts.size(); section += lists)
+      whole.insert(whole.end(), parts[section].begin(), parts[section].end());
+    const std::vector<int> gutters = find_gutters(whole);
+    const auto first = std::ranges::find_if(parts[i], [&](const PieceLine& line) { return is_row(line, gutters); });
+    if (first != parts[i].end() && is_table(whole, gutters, page.rules, page.judged))
+      tables.emplace_back(first, parts[i].end());
   }
 }
 
