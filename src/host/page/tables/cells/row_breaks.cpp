@@ -228,8 +228,7 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
         gutters.size() > 1 && lines[i - 1].size() > gutters.size() && lines[i].size() > gutters.size();
     // "Date:" and "Time:", above the items of an agenda that rules part. The last line of a long label ends in a colon,
     // too, but not the one above it.
-    const bool is_labelled =
-        first.text.ends_with(u':') && column_of(first, gutters) == 0 && lines[i - 1].front()->text.ends_with(u':');
+    const bool is_labelled = first.text.ends_with(u':') && lines[i - 1].front()->text.ends_with(u':');
     const bool begins_row = are_full || is_labelled || std::ranges::any_of(judged, [&](int y) {
                               return y > above - first.size && y < first.baseline;
                             });
