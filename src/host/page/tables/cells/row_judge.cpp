@@ -382,9 +382,9 @@ bool are_even(std::span<const int> steps) {
 
 // Where each of many lines has a label, one that leaves the other cells empty is no further line of the row above it.
 Rows rows_of_one_line(std::span<const Line> lines, std::size_t cells, std::span<const int> for_blanks,
-                      std::span<const int> rows_below, bool may_be_heading) {
+                      std::span<const int> rows_below) {
   constexpr std::size_t min_lines = 5;
-  const auto is_labelled = [](const Line& line) { return line.may_begin_row && line.entries.front().cell == 0; };
+  const auto is_labelled = [](const Line& line) { return line.entries.front().cell == 0; };
   if (lines.size() < min_lines || !std::ranges::all_of(lines, is_labelled)) return {};
   std::vector<int> steps;
   for (std::size_t i = 1; i < lines.size(); ++i) steps.push_back(step_between(lines[i - 1], lines[i]));
@@ -394,9 +394,7 @@ Rows rows_of_one_line(std::span<const Line> lines, std::size_t cells, std::span<
     Row row(cells);
     row.add(lines[i]);
     rows.evidence += row.evidence(for_blanks, rows_below[i + 1], Level::top);
-    if (i == 0) continue;
-    if (may_be_heading && !row.has_figure()) rows.evidence += for_words_below_heading;
-    rows.breaks.push_back((lines[i - 1].box.bottom + lines[i].box.top) / 2);
+    if (i > 0) rows.breaks.push_back((lines[i - 1].box.bottom + lines[i].box.top) / 2);
   }
   return rows;
 }
@@ -435,7 +433,7 @@ Rows likeliest_rows(std::span<const Line> lines, std::size_t cells, bool may_be_
     for (std::size_t first = best.back().last_row; first > 0; first = best[first].last_row)
       rows.breaks.push_back((lines[first - 1].box.bottom + lines[first].box.top) / 2);
   }
-  const Rows alone = rows_of_one_line(lines, cells, for_blanks, rows_below, may_be_heading);
+  const Rows alone = rows_of_one_line(lines, cells, for_blanks, rows_below);
   return alone.evidence > rows.evidence ? alone : rows;
 }
 

@@ -349,7 +349,7 @@ std::optional<std::size_t> end_of_items(const TableBlock& stack, std::span<const
   if (first_item >= sums) return {};
   const std::vector<int> of_items = find_gutters(std::span(first_item, sums));
   const auto cut = std::find_if(sums, stack.end(), [&](const PieceLine& line) {
-    return line.size() == note_label_and_sum && line[1]->has_word() && std::ranges::any_of(line, &TextPiece::is_price) &&
+    return line.size() == note_label_and_sum && line[1]->has_word() && line[2]->is_price() &&
            crosses_gutter(*line.front(), of_items);
   });
   if (stack.end() - cut < 2) return {};
