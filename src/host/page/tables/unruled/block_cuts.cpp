@@ -272,8 +272,7 @@ std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const
     const int column = at_left ? 0 : std::ssize(gutters);
     if (holds_meanings(columns_of(stack, gutters)[column])) continue;
     int run_on = 0;
-    bool has_beginning = false;  // unlike a list of meanings that are all written small
-    bool passes_row = false;     // unlike the second line of a remark, which may stand beside a second name
+    bool passes_row = false;  // unlike the second line of a remark, which may stand beside a second name
     for (std::size_t i = 1; i < stack.size(); ++i) {
       const PieceLine& line = stack[i];
       if (line.size() < 2 || (at_left && stack[i - 1].size() < 2)) continue;
@@ -285,17 +284,15 @@ std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const
                            !ChrUIsLower(entry.text.front()) && above.word_count() >= min_words &&
                            !is_one_of(above.text.back(), u".!?") && ChrUIsLower(text.text.front());
       run_on += goes_on;
-      has_beginning |= goes_on && !ChrUIsLower(above.text.front());
       passes_row |= goes_on && line.size() > gutters.size();
     }
-    if (run_on >= min_lines && has_beginning && passes_row) return at_left ? gutters.front() : gutters.back();
+    if (run_on >= min_lines && passes_row) return at_left ? gutters.front() : gutters.back();
   }
   return {};
 }
 
 std::optional<int> edge_of_contact_details(const TableBlock& stack, std::span<const int> gutters) {
-  constexpr std::size_t min_lines =
-      3;  // two may be the rows of a list, with a number in one and an address in the other
+  constexpr std::size_t min_lines = 3;  // two may be a list, with a number in one row and an address in the other
   constexpr std::size_t max_lines = 6;
   if (gutters.empty() || stack.size() < min_lines || stack.size() > max_lines) return {};
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
@@ -332,12 +329,10 @@ std::optional<std::size_t> widest_break(const TableBlock& stack) {
 
 std::optional<std::size_t> end_of_facts(const TableBlock& stack, std::span<const int> gutters) {
   constexpr std::ptrdiff_t min_facts = 2;
-  const auto is_fact = [](const PieceLine& line) { return line.size() <= 2; };
   const auto shares_column = [&](const PieceLine& line) { return has_shared_column(line, gutters); };
   const auto row = std::ranges::find_if(stack, shares_column);
   if (row - stack.begin() < min_facts || stack.end() - row < min_table_rows) return {};
-  if (!std::all_of(stack.begin(), row, is_fact) || !std::all_of(row, stack.end(), shares_column)) return {};
-  return row - stack.begin();
+  return std::all_of(row, stack.end(), shares_column) ? std::optional(row - stack.begin()) : std::nullopt;
 }
 
 std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Pieces& prose) {
