@@ -211,7 +211,7 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   if (std::ranges::any_of(columns, &BlockColumn::holds_figures)) return true;
   // Of long lines it has to be surer: the guide words over the columns of a dictionary look like headings to it.
   const auto has_long_lines = [](const BlockColumn& column) { return column.mean_length() >= min_length_of_text; };
-  const bool may_be_texts = !ruled && are_lists_of_phrases(columns) && std::ranges::all_of(columns, has_long_lines);
+  const bool may_be_texts = std::ranges::all_of(columns, has_long_lines);
   return odds > (may_be_texts ? likely_rows_of_texts : likely_rows) ||
          (odds > -JudgedColumns::sure && is_table_of_texts(columns, rows, ruled));
 }
