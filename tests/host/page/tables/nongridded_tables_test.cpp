@@ -1092,6 +1092,19 @@ TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
   booking.zone(0, 0, {u"Email", u"Arrival", u"Departure", u"VAT number"})
       .zone(16, 0, {u"info@example.com", u"Monday 12/05/2025", u"Friday 16/05/2025", u"GB 431 2912 51"});
   EXPECT_THAT(booking.found(), testing::StartsWith("{Email|info@example.com/Arrival|"));
+
+  ColumnPage bank;  // whose details stand in the foot of a letter
+  bank.zone(0, 0, {u"Hill Motors", u"Mill Lane 4", u"Leeds"})
+      .zone(18, 0, {u"Tom Hill", u"Court of Ulm", u"HRB 4471"})
+      .zone(40, 0, {u"Stadtbank Ulm", u"IBAN DE12 5001 0517 0648 4898 90", u"BIC COBADEFF"});
+  EXPECT_EQ(bank.found(), bank.layout());
+
+  ColumnPage staff;  // several of one kind
+  staff.zone(0, 0, {u"Hall", u"Kitchen", u"Library", u"Office", u"Garage"})
+      .zone(16, 0,
+            {u"Tel. 0115 496 0238", u"cook@example.com", u"Tel. 0115 496 0777", u"Tel. 0115 496 0412",
+             u"Tel. 0115 496 0519"});
+  EXPECT_THAT(staff.found(), testing::StartsWith("{Hall|Tel. 0115 496 0238/Kitchen|cook@example.com/"));
 }
 
 TEST(NongriddedTables, MeaningsWithoutSentencesStandBesideTheirWords) {
