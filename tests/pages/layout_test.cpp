@@ -151,6 +151,41 @@ TEST(Layout, ARowOfDashesInATableIsNotLost) {
   }
 }
 
+// Their two ticks stand too far from any letter to show that they are no "n", no "II" and no dirt.
+TEST(Layout, DittoMarksInATableAreNotLost) {
+  for (const auto& [font, mark] : std::initializer_list<std::pair<const char*, std::u16string>>{
+           {serif, u"\""}, {sans, u"\""}, {sans, u"”"}, {"LiberationMono-Regular", u"″"}}) {
+    const std::u16string table = u"Adams \t 52 \t tailor \t Dover\nBaker \t 47 \t " + mark + u" \t " + mark +
+                                 u"\nCarter \t 38 \t mason \t " + mark + u"\nDixon \t 61 \t " + mark +
+                                 u" \t Leeds\nEllis \t 29 \t clerk \t " + mark;
+    const auto page = load(bilevel_scan(render_page(table, {.font = font, .points = 10})));
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    const std::u16string text = text_of(*page);
+    EXPECT_EQ(std::ranges::count_if(text, [](char16_t code) { return is_one_of(code, u"\"”„"); }), 5)
+        << font << ": " << to_utf8(text);
+  }
+}
+
+// It is as small as a ditto mark and stands as high.
+TEST(Layout, TheRaisedNumberOfAFootnoteIsNoDittoMark) {
+  using Notes = std::vector<std::pair<int, std::u16string_view>>;
+  for (const auto& [font, numbers] : std::initializer_list<std::pair<const char*, Notes>>{
+           {sans, {{200, u"11"}}}, {serif, {{100, u"10"}, {200, u"11"}, {300, u"12"}}}}) {
+    CImage picture({1500, 500}, Resolution{}, 1);
+    const auto write = [&](std::u16string_view text, int left, int top, float points) {
+      const CImage line = bilevel_scan(render_line(text, {.font = font, .points = points, .margin = 0}));
+      picture.paste(left, top, line, line.bounds());
+    };
+    write(u"The council met in April of that year.", 180, 100, 10);
+    write(u"Letter to his brother, in the town.", 180, 200, 10);
+    write(u"The price was raised to nine pounds.", 180, 300, 10);
+    for (const auto& [top, number] : numbers) write(number, 100, top, 6);
+    const auto page = load(picture);
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr("11")) << font;
+  }
+}
+
 // Figures and signs with no word beside them that could show how high the line is.
 TEST(Layout, FiguresAndSignsAloneInTheirCellsAreRead) {
   const std::u16string table =

@@ -29,6 +29,7 @@
 #include "engine/recognition/core/passes/rings/faded_zeros.h"
 #include "engine/recognition/core/passes/signs/currency_signs.h"
 #include "engine/recognition/core/passes/signs/daggers.h"
+#include "engine/recognition/core/passes/signs/ditto_marks.h"
 #include "engine/recognition/core/passes/signs/numero_signs.h"
 #include "engine/recognition/core/passes/signs/ordinal_signs.h"
 #include "engine/recognition/core/passes/signs/typed_marks.h"
@@ -168,6 +169,7 @@ const Correction<const CorePage> false_noise[] = {
      [](const CorePage& page) {
        if (runCheckLegalParentheses) check_legal_parentheses(page.regions);
      }},
+    {"restore_ditto_marks", [](const CorePage& page) { restore_ditto_marks(page.regions); }},
     {"keep_lone_characters_in_rows", [](const CorePage& page) { keep_lone_characters_in_rows(page.regions); }},
     {"keep_doubted_words_in_text", [](const CorePage& page) { keep_doubted_words_in_text(page.regions); }},
     {"mark_icons_as_noise", [](const CorePage& page) { mark_icons_as_noise(page.regions); }},

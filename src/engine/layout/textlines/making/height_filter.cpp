@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "engine/layout/records/clump_heights.h"
+#include "engine/layout/records/ditto_marks.h"
 #include "engine/layout/records/region_record.h"
 #include "engine/layout/textlines/making/line_making.h"
 #include "host/base/arithmetic.h"
@@ -33,6 +34,12 @@ bool mostly_in_higher_bands(const CLUMP_LIST& clumps) {
   return balance > 0;
 }
 
+// In a region of their own they may lie in no band, and then their two ticks would become two lines.
+bool are_bandless_ditto_marks(const CLUMP_LIST& clumps) {
+  return are_ditto_marks(clumps) &&
+         std::ranges::all_of(clumps, [](const CLUMP& clump) { return band_height(clump) == 0; });
+}
+
 // Answers the median height.
 int measure_sizes(const CLUMP_LIST& clumps, HeightMeasure height_of, BK_REGN& info) {
   info.start_x = std::numeric_limits<int>::max();
@@ -56,7 +63,8 @@ void set_odd_heights_aside(CLUMP_LIST& clumps, int median, HeightMeasure measure
 }  // namespace
 
 void filter_clumps(POLY_REGN& region) {
-  const bool by_box = makeline_choose_measure && !mostly_in_higher_bands(region.clumps);
+  const bool by_box =
+      are_bandless_ditto_marks(region.clumps) || (makeline_choose_measure && !mostly_in_higher_bands(region.clumps));
   const auto measure = [&](LargerMeasure larger_from) -> HeightMeasure {
     if (by_box) return box_height;
     return makeline_larger_measure >= larger_from ? larger_height : band_height;

@@ -7,7 +7,9 @@
 #include <cstdlib>
 #include <vector>
 
+#include "engine/layout/records/ditto_marks.h"
 #include "engine/layout/records/region_record.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/words/noise/narrow_regions.h"
 #include "engine/layout/words/noise/region_removal.h"
 #include "engine/layout/words/noise/vote_statistics.h"
@@ -41,6 +43,17 @@ bool is_solid_dash(const CLUMP& clump) {
   return std::abs(length - middle_length) <= length_tolerance && 2 * std::abs(clump.area()) >= clump.box.area();
 }
 
+// As the entries beside a ditto mark are.
+bool stands_beside_text(const TEXT_LINE& line, const POLY_BASE_ILIST& text_regions) {
+  constexpr int least_height = 3;  // in halves of the mark's
+  const auto is_beside = [&](const TEXT_LINE& other) {
+    return &other != &line && 2 * other.box.height() >= least_height * line.box.height() &&
+           2 * other.box.v_overlap(line.box) >= line.box.height();
+  };
+  return any_region(text_regions,
+                    [&](const POLY_REGN& region) { return std::ranges::any_of(region.textlines, is_beside); });
+}
+
 bool is_noise(const BK_LINE& line, NoiseLines which) {
   if (line.holds_only_nil_signs()) return false;
   const STAT_1D sizes = sizes_in(line);
@@ -49,10 +62,12 @@ bool is_noise(const BK_LINE& line, NoiseLines which) {
   return !line.clumps.has_one_member() || !is_solid_dash(*line.clumps.front());
 }
 
-void remove_noise_lines(POLY_REGN& region, NoiseLines which, VoteStatistics& statistics) {
+void remove_noise_lines(POLY_REGN& region, const POLY_BASE_ILIST& text_regions, NoiseLines which,
+                        VoteStatistics& statistics) {
   const TEXT_LINE_LIST noise = region.textlines.extract_if([&](const TEXT_LINE& line) {
     statistics.add(bk_line(line)->clumps);
-    return is_noise(*bk_line(line), which);
+    return is_noise(*bk_line(line), which) &&
+           !(are_ditto_marks(bk_line(line)->clumps) && stands_beside_text(line, text_regions));
   });
   for (const BK_LINE& line : bk_lines(noise)) {
     for (const CLUMP& clump : line.clumps) region.removed_subline_noise.add(std::abs(clump.area()));
@@ -77,7 +92,7 @@ void subline_noise_removal(POLY_BASE_ILIST& text_regions, NoiseLines which) {
   for (auto it = text_regions.begin(); it;) {
     POLY_REGN& region = region_at(it);
     if (!is_bullet_column(region, text_regions)) {
-      remove_noise_lines(region, is_marker(region) ? NoiseLines::empty : which, statistics);
+      remove_noise_lines(region, text_regions, is_marker(region) ? NoiseLines::empty : which, statistics);
     }
     if (region.textlines.empty() && !is_forced_text(region)) {
       it.erase();

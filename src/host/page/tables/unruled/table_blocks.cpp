@@ -80,13 +80,14 @@ std::vector<Stack> stacks_of(const std::vector<PieceLine>& chains) {
   };
   for (const PieceLine& chain : chains) {
     const TextPiece& first = *chain.front();
+    const int size = std::ranges::max(chain, {}, &TextPiece::size)->size;  // ditto marks are small
     const tagRECT box = bounds_of(chain);
     // An entry of several lines may begin above the first one and end below it.
     const auto [top, bottom] = std::ranges::minmax(chain, {}, &TextPiece::baseline);
     const auto is_above = [&](const Stack& stack) { return stack.bounds.h_overlap(box) > 0; };
     for (Stack& stack : open) {
       if (first.prose) leave_out_heading_of(first, stack);
-      stack.ended = is_above(stack) && (first.prose || top->baseline - stack.baseline > widest_row_step * first.size);
+      stack.ended = is_above(stack) && (first.prose || top->baseline - stack.baseline > widest_row_step * size);
     }
     close_ended();
     auto stack = std::ranges::find_if(open, is_above);

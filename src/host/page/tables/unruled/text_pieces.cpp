@@ -101,6 +101,9 @@ bool writes_currency_last(std::span<const LETTER> letters) {
   return last_over_first > 0;
 }
 
+// It stands high, and its baseline was taken from the entries beside it.
+bool is_ditto_mark(std::u16string_view text) { return text == u"\"" || text == u"”" || text == u"„"; }
+
 // What stands alone in its cell may be a "%" or a dash, of which layout can't tell on what line they stand.
 int baseline_of_signs(const tagRECT& box, int size) {
   const bool is_tall = 2 * box.height() > size;
@@ -137,7 +140,13 @@ TextPiece piece_of(std::span<const LETTER> letters, int line) {
   }
   piece.text.erase(piece.text.find_last_not_of(u' ') + 1);
   piece.size = cap_height_of(letters);
-  piece.baseline = has_characters ? baseline_of(letters, piece.size) : baseline_of_signs(piece.box, piece.size);
+  if (has_characters) {
+    piece.baseline = baseline_of(letters, piece.size);
+  } else if (is_ditto_mark(piece.text)) {
+    piece.baseline = letters.front().baseline;
+  } else {
+    piece.baseline = baseline_of_signs(piece.box, piece.size);
+  }
   piece.letter_count = letters.size();
   for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
     const int left = letters[i - 1].right();
