@@ -310,14 +310,16 @@ class PanelSearch {
       const tagRECT row{std::max(start, 0), y, std::min(end, dark_.width()), y + 1};
       return ImageHistogram(dark_, &row)[1] > 0;
     };
-    // The heading of a table may have a bar for each column, and level rules go on beyond them.
+    // The heading of a table may have a bar for each column, and level rules go on beyond them. Notices stand further
+    // apart than its columns.
+    const int widest_joint = thickest_side / 2;
     const auto is_white_beside = [&](int top, int bottom) {
       const auto is_white = [&](int start, int end) {
         const tagRECT beside = tagRECT{start, top, end, bottom} & dark_.bounds();
         return beside.width() <= 0 || ImageHistogram(dark_, &beside)[1] == 0;
       };
-      return is_white(bar.left - soft_edge - thickest_side, bar.left - soft_edge) +
-             is_white(bar.right + soft_edge, bar.right + soft_edge + thickest_side);
+      return is_white(bar.left - soft_edge - widest_joint, bar.left - soft_edge) +
+             is_white(bar.right + soft_edge, bar.right + soft_edge + widest_joint);
     };
     return bar.width() > 2 * thickest_side && far < dark_.height() && is_white_beside(bar.top, bar.bottom) == 2 &&
            is_white_beside(near, near + 2 * bar.height()) > 0 &&

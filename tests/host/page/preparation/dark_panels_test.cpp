@@ -73,6 +73,18 @@ TEST(DarkPanels, TheBarsOverTheColumnsOfATableGetNoFrames) {
   for (const int x : {125, 279, 433}) EXPECT_EQ(page.GetPixel(x, 50), 0);
 }
 
+// As the addresses of an invoice, which stand further apart than the columns of a table.
+TEST(DarkPanels, NoticesSideBySideKeepTheirFrames) {
+  CImage page({600, 300}, {}, 1);
+  for (const int left : {50, 308}) {
+    paint(page, {left, 50, left + 250, 250}, 1);
+    paint(page, {left + 4, 80, left + 246, 246}, 0);
+    for (int i = 0; i < 6; ++i) draw_h(page, left + 20 + 12 * i, 59);
+  }
+  lighten_dark_panels(page, letter_height);
+  for (const int x : {175, 433}) EXPECT_EQ(page.GetPixel(x, 50), 1);
+}
+
 // As beside the unread messages of a menu.
 TEST(DarkPanels, TwoFiguresOnADiscBecomeInk) {
   constexpr int diameter = 26;
