@@ -1105,6 +1105,11 @@ TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
             {u"Tel. 0115 496 0238", u"cook@example.com", u"Tel. 0115 496 0777", u"Tel. 0115 496 0412",
              u"Tel. 0115 496 0519"});
   EXPECT_THAT(staff.found(), testing::StartsWith("{Hall|Tel. 0115 496 0238/Kitchen|cook@example.com/"));
+
+  ColumnPage order;
+  order.zone(0, 0, {u"Customer", u"Email", u"Payment", u"Delivery"})
+      .zone(16, 0, {u"Ian Cole", u"ian@example.com", u"Visa 4929 0000 1234 5678", u"by courier"});
+  EXPECT_THAT(order.found(), testing::StartsWith("{Customer|Ian Cole/Email|ian@example.com/Payment|"));
 }
 
 TEST(NongriddedTables, MeaningsWithoutSentencesStandBesideTheirWords) {

@@ -297,7 +297,12 @@ std::optional<int> edge_of_contact_details(const TableBlock& stack, std::span<co
   if (gutters.empty() || stack.size() < min_lines || stack.size() > max_lines) return {};
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
   const auto details = std::ranges::find_if(columns, &BlockColumn::holds_contact_details);
-  if (details == columns.end()) return {};
+  // Where each line begins with a name, such as "Customer" and "Payment", they are values. But an address and an
+  // invoice have numbers.
+  const auto has_no_number = [](const BlockColumn& column) { return column.share(has_number) == 0; };
+  const bool are_values = details != columns.begin() && columns[0].pieces.size() == stack.size() &&
+                          std::all_of(columns.begin(), details, has_no_number);
+  if (details == columns.end() || are_values) return {};
   return gutters[std::max<std::ptrdiff_t>(details - columns.begin(), 1) - 1];
 }
 
