@@ -1110,6 +1110,11 @@ TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
   order.zone(0, 0, {u"Customer", u"Email", u"Payment", u"Delivery"})
       .zone(16, 0, {u"Ian Cole", u"ian@example.com", u"Visa 4929 0000 1234 5678", u"by courier"});
   EXPECT_THAT(order.found(), testing::StartsWith("{Customer|Ian Cole/Email|ian@example.com/Payment|"));
+
+  ColumnPage goods;  // whose numbers are none of telephones
+  goods.zone(0, 0, {u"Art. 4413574", u"Art. 4559416", u"Art. 2085292", u"Art. 6604676"})
+      .zone(20, 0, {u"Work gloves", u"Brush set", u"Ladder, six steps", u"Table lamp"});
+  EXPECT_THAT(goods.found(), testing::StartsWith("{Art. 4413574|Work gloves/Art. 4559416|"));
 }
 
 TEST(NongriddedTables, MeaningsWithoutSentencesStandBesideTheirWords) {
