@@ -1171,6 +1171,13 @@ TEST(NongriddedTables, TextThatRunsOnFromEntryToEntryStandsBesideTheList) {
              u"Add the milk and all the rest.", u"Let it boil for half an hour.", u"Serve it hot."});
   EXPECT_THAT(soup.found(), testing::HasSubstr("/2 cloves of garlic][Method/Peel the onions"));
 
+  ColumnPage plan;  // what to bring stands below its days
+  plan.zone(0, 0, {u"Monday", u"Tuesday", u"Wednesday", u"Thursday", u"Towel", u"Water bottle", u"Running shoes"});
+  plan.zone(16, 0,
+            {u"Swim for twenty minutes.", u"Rest, or take a short walk.", u"Run three miles at an easy pace.",
+             u"Stretch for half an hour."});
+  EXPECT_THAT(plan.found(), testing::StartsWith("{Monday|Swim for twenty minutes./Tuesday|"));
+
   ColumnPage club;  // not all members have an office
   club.zone(0, 0, {u"Ann Hale", u"Bob Moss", u"Cleo Wood", u"Dan Price", u"Eve Hart", u"Finn Dale", u"Gus Hill"});
   club.zone(20, 0, {u"chair", u"treasurer", u"secretary", u"press"});

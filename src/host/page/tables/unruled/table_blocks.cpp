@@ -321,16 +321,21 @@ bool begins_with_guide_words(const TableBlock& stack, std::span<const RLINE> rul
 bool ends_in_list(const TableBlock& stack, std::span<const int> gutters) {
   constexpr std::ptrdiff_t min_lines = 3;
   constexpr double widest_step = 1.2;  // to that between the rows
+  constexpr double min_amount_share = 0.5;
   constexpr double min_sentence_share = 0.5;
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
   const auto ends_sentence = [](const TextPiece* piece) { return piece->text.ends_with(u'.'); };
-  if (columns.size() != 2 || columns[0].holds_labels() || columns[0].holds_figures() ||
+  const auto begins_with_amount = [](const TextPiece* piece) { return ChrUIsDigit(piece->text.front()); };
+  if (columns.size() != 2 || columns[0].share(begins_with_amount) < min_amount_share || columns[0].holds_figures() ||
       columns[1].share(ends_sentence) < min_sentence_share) {
     return false;
   }
   const auto has_cells = [](const PieceLine& line) { return line.size() > 1; };
   const auto list = std::find_if(stack.rbegin(), stack.rend(), has_cells).base();
-  if (stack.end() - list < min_lines || list - stack.begin() < min_lines) return false;
+  if (stack.end() - list < min_lines || list - stack.begin() < min_lines ||
+      std::none_of(list, stack.end(), [&](const PieceLine& line) { return begins_with_amount(line.front()); })) {
+    return false;
+  }
   const auto step_to = [](const PieceLine& line) { return line.front()->baseline - (&line - 1)->front()->baseline; };
   return std::all_of(list, stack.end(), [&](const PieceLine& line) {
     return column_of(*line.front(), gutters) == 0 && step_to(line) <= widest_step * step_to(list[-1]);
