@@ -1887,6 +1887,13 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
       {"entries that all break early in wide cells",
        {u"Quiet at          for all           then go", u"night             to sleep          out"},
        "{Quiet at night|for all to sleep|then go out}"},
+      {"two drivers and their insurers",
+       {u"Driver A          Driver B", u"Jane Dunn         Ian Cole", u"4 Mill Row        7 Park Lane",
+        u"Derby             Hull", u"555018            555042", u"Insurer           Insurer",
+        u"Dale Mutual       Hill Motor", u"No. 4417          No. 8120"},
+       "{Driver A Jane Dunn 4 Mill Row Derby 555018|Driver B Ian Cole 7 Park Lane Hull 555042/"
+       "Insurer Dale Mutual No. 4417|Insurer Hill Motor No. 8120}",
+       {4}},
       {"sums below the items of a bill",
        {u"Wall lamp         2               704.99", u"Copper cable      35              74.70",
         u"                  Net             779.69", u"                  Tax             148.14"},

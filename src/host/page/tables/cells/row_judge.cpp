@@ -387,8 +387,12 @@ Rows rows_of_one_line(std::span<const Line> lines, std::size_t cells, std::span<
   const auto is_labelled = [](const Line& line) { return line.entries.front().cell == 0; };
   if (lines.size() < min_lines || !std::ranges::all_of(lines, is_labelled)) return {};
   std::vector<int> steps;
-  for (std::size_t i = 1; i < lines.size(); ++i) steps.push_back(step_between(lines[i - 1], lines[i]));
-  if (!are_even(steps)) return {};
+  bool has_label_alone = false;  // unlike two addresses side by side
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    steps.push_back(step_between(lines[i - 1], lines[i]));
+    has_label_alone |= lines[i - 1].entries.size() == 1 && rows_below[i] > 0;
+  }
+  if (!has_label_alone || !are_even(steps)) return {};
   Rows rows{for_lines_alone, {}};
   for (std::size_t i = 0; i < lines.size(); ++i) {
     Row row(cells);
