@@ -265,8 +265,10 @@ std::vector<Line> weighed_lines(std::span<const CELL_INFO> cells, const Pieces& 
       CellLine& line = *column[i];
       const int room = std::max(widest_text, cells[line.cell].rect.width() - 2 * padding * line.size);
       line.begins_entry = evidence_of_entry(line, *column[i - 1], room, spacing);
+      // All mail addresses begin with a small letter, but one below a telephone number goes on with it.
+      const bool is_mail_below_telephone = line.text.find(u'@') != line.text.npos && column[i - 1]->is_figure;
       if (begins_small(line.text) && begins_large(column.front()->text) && !line.stands_beside_next_price &&
-          !(line.stands_beside_label && had_room_above(line, *column[i - 1], room)))
+          (is_mail_below_telephone || !(line.stands_beside_label && had_room_above(line, *column[i - 1], room))))
         line.begins_entry += for_small_letter;
       // "Total" below the price of the last item, and beside the next sum.
       const bool names_sum = line.stands_beside_next_price && !line.is_figure && column[i - 1]->is_figure;
