@@ -1106,6 +1106,11 @@ TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
              u"Tel. 0115 496 0519"});
   EXPECT_THAT(staff.found(), testing::StartsWith("{Hall|Tel. 0115 496 0238/Kitchen|cook@example.com/"));
 
+  ColumnPage sums;  // above the foot of an invoice
+  sums.zone(0, 0, {u"Net", u"Tax", u"Total", u"Tel. 0115 496 0238", u"www.example.com", u"HRB 4471"})
+      .zone(24, 0, {u"589.22", u"160.90", u"750.12", u"Stadtbank Ulm", u"IBAN DE12 5001 0517 0648", u"BIC COBADEFF"});
+  EXPECT_THAT(sums.found(), testing::StartsWith("{Net|589.22/Tax|160.90/Total|750.12/"));
+
   ColumnPage order;
   order.zone(0, 0, {u"Customer", u"Email", u"Payment", u"Delivery"})
       .zone(16, 0, {u"Ian Cole", u"ian@example.com", u"Visa 4929 0000 1234 5678", u"by courier"});

@@ -295,6 +295,8 @@ std::optional<int> edge_of_contact_details(const TableBlock& stack, std::span<co
   constexpr std::size_t min_lines = 3;  // two may be a list, with a number in one row and an address in the other
   constexpr std::size_t max_lines = 6;
   if (gutters.empty() || stack.size() < min_lines || stack.size() > max_lines) return {};
+  // The sums of an invoice may stand close above its foot.
+  if (std::ranges::count_if(stack, [](const PieceLine& line) { return line.back()->is_price(); }) > 1) return {};
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
   const auto details = std::ranges::find_if(columns, &BlockColumn::holds_contact_details);
   // Where each line begins with a name, such as "Customer" and "Payment", they are values. But an address and an
