@@ -154,8 +154,10 @@ bool is_much_smaller(const PieceLine& line, const PieceLine& above, const TableB
     const int step = piece->baseline - name.baseline;
     return piece->box.h_overlap(name.box) > 0 && step > 0 && step < widest_heading_step * piece->size;
   };
+  // Large letters may also stand between two rows, and would join them.
+  const bool is_level = 2 * std::abs(name.baseline - above.back()->baseline) <= above.back()->size;
   return is_large(&name) &&
-         (std::ranges::count_if(above, std::not_fn(is_large)) < 2 ||
+         (!is_level || std::ranges::count_if(above, std::not_fn(is_large)) < 2 ||
           std::ranges::any_of(stack, [&](const PieceLine& next) { return std::ranges::any_of(next, follows_name); }));
 }
 
