@@ -1116,6 +1116,12 @@ TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
       .zone(16, 0, {u"Ian Cole", u"ian@example.com", u"Visa 4929 0000 1234 5678", u"by courier"});
   EXPECT_THAT(order.found(), testing::StartsWith("{Customer|Ian Cole/Email|ian@example.com/Payment|"));
 
+  ColumnPage events;  // each with somebody else to ask
+  events.zone(0, 0, {u"11 March", u"20 March", u"22 March", u"26 March"})
+      .zone(14, 0, {u"Choir practice", u"Book club", u"Yoga 60+", u"Flower market"})
+      .zone(34, 0, {u"Tel. 0115 496 0238", u"info@example.com", u"Hill Lane 4", u"www.example.com"});
+  EXPECT_THAT(events.found(), testing::StartsWith("{11 March|Choir practice|Tel. 0115 496 0238/20 March|"));
+
   ColumnPage goods;  // whose numbers are none of telephones
   goods.zone(0, 0, {u"Art. 4413574", u"Art. 4559416", u"Art. 2085292", u"Art. 6604676"})
       .zone(20, 0, {u"Work gloves", u"Brush set", u"Ladder, six steps", u"Table lamp"});

@@ -299,12 +299,12 @@ std::optional<int> edge_of_contact_details(const TableBlock& stack, std::span<co
   if (std::ranges::count_if(stack, [](const PieceLine& line) { return line.back()->is_price(); }) > 1) return {};
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
   const auto details = std::ranges::find_if(columns, &BlockColumn::holds_contact_details);
-  // Where each line begins with a name, such as "Customer" and "Payment", they are values. But an address and an
-  // invoice have numbers.
-  const auto has_no_number = [](const BlockColumn& column) { return column.share(has_number) == 0; };
-  const bool are_values = details != columns.begin() && columns[0].pieces.size() == stack.size() &&
-                          std::all_of(columns.begin(), details, has_no_number);
-  if (details == columns.end() || are_values) return {};
+  // Where each line begins with a name or a date, such as "Customer" or "12 May", they are entries of its row. Only
+  // some lines of an address have a number.
+  const double numbered = columns[0].share(has_number);
+  const bool are_entries =
+      details != columns.begin() && columns[0].pieces.size() == stack.size() && (numbered == 0 || numbered == 1);
+  if (details == columns.end() || are_entries) return {};
   return gutters[std::max<std::ptrdiff_t>(details - columns.begin(), 1) - 1];
 }
 
