@@ -1126,6 +1126,11 @@ TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
   goods.zone(0, 0, {u"Art. 4413574", u"Art. 4559416", u"Art. 2085292", u"Art. 6604676"})
       .zone(20, 0, {u"Work gloves", u"Brush set", u"Ladder, six steps", u"Table lamp"});
   EXPECT_THAT(goods.found(), testing::StartsWith("{Art. 4413574|Work gloves/Art. 4559416|"));
+
+  ColumnPage courses;
+  courses.zone(0, 0, {u"Mo. 25-28 May 2025", u"Sa. 16-17 May 2025", u"Mo. 18-20 May 2025", u"Sa. 4-6 June 2025"})
+      .zone(24, 0, {u"Salsa", u"Tennis", u"Bonsai", u"Judo"});
+  EXPECT_THAT(courses.found(), testing::StartsWith("{Mo. 25-28 May 2025|Salsa/Sa. 16-17 May 2025|"));
 }
 
 TEST(NongriddedTables, MeaningsWithoutSentencesStandBesideTheirWords) {

@@ -142,10 +142,12 @@ bool is_contact_detail(const TextPiece& piece) {
   const std::vector<std::u16string_view> words = words_of(piece.text);
   if (words.size() < 2 || !is_name(words[0])) return false;
   // But for the stop of "Tel.", that of a price or a date is none of its signs, and one stroke may follow the area
-  // code. "Art. 4413574" and "Order 2025/30908" have none, and "Sept. 14-16, 2025" has a comma.
+  // code. "Art. 4413574" and "Order 2025/30908" have none, "Sept. 14-16, 2025" has a comma, and "Sat. 4-6 May 2025" a
+  // word.
   const std::u16string_view number = std::u16string_view(piece.text).substr(words[0].size());
   const bool has_area_code = number.find_first_of(u" -", 1) != number.npos || !is_one_of(number[1], u"123456789");
-  const bool may_be_code_or_date = !has_area_code || number.find(u',') != number.npos;
+  const auto is_of_date = [](char16_t sign) { return sign == u',' || ChrUIsAlpha(sign); };
+  const bool may_be_code_or_date = !has_area_code || std::ranges::any_of(number, is_of_date);
   if (may_be_code_or_date && piece.text.find_first_of(u"/.") != piece.text.npos) return false;
   return std::ranges::count_if(number, ChrUIsDigit) >= min_digits && number.find(u'.') == number.npos &&
          std::ranges::count(number, u'/') < 2;
