@@ -1122,6 +1122,12 @@ TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
       .zone(34, 0, {u"Tel. 0115 496 0238", u"info@example.com", u"Hill Lane 4", u"www.example.com"});
   EXPECT_THAT(events.found(), testing::StartsWith("{11 March|Choir practice|Tel. 0115 496 0238/20 March|"));
 
+  ColumnPage headed;
+  headed.zone(0, 0, {u"Date", u"11 March", u"20 March", u"22 March"})
+      .zone(14, 0, {u"Event", u"Choir practice", u"Book club", u"Yoga 60+"})
+      .zone(34, 0, {u"Contact", u"Tel. 0115 496 0238", u"info@example.com", u"Hill Lane 4"});
+  EXPECT_THAT(headed.found(), testing::StartsWith("{Date|Event|Contact/11 March|"));
+
   ColumnPage goods;  // whose numbers are none of telephones
   goods.zone(0, 0, {u"Art. 4413574", u"Art. 4559416", u"Art. 2085292", u"Art. 6604676"})
       .zone(20, 0, {u"Work gloves", u"Brush set", u"Ladder, six steps", u"Table lamp"});

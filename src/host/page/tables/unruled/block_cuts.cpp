@@ -162,6 +162,16 @@ bool holds_meanings(const BlockColumn& column) {
          }) != column.pieces.end();
 }
 
+// Each line begins with a name or a date, such as "Customer" or "12 May", but for a heading. Of an address only some
+// lines have a number.
+bool names_rows(const BlockColumn& column, const TableBlock& stack) {
+  if (column.pieces.size() != stack.size()) return false;
+  const bool is_headed = std::ranges::none_of(stack.front(), has_number);
+  const std::span names = std::span(column.pieces).subspan(is_headed);
+  const auto numbered = std::ranges::count_if(names, has_number);
+  return numbered == 0 || numbered == std::ssize(names);
+}
+
 }  // namespace
 
 TableBlock side_of(const TableBlock& block, int cut, bool left) {
@@ -299,12 +309,8 @@ std::optional<int> edge_of_contact_details(const TableBlock& stack, std::span<co
   if (std::ranges::count_if(stack, [](const PieceLine& line) { return line.back()->is_price(); }) > 1) return {};
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
   const auto details = std::ranges::find_if(columns, &BlockColumn::holds_contact_details);
-  // Where each line begins with a name or a date, such as "Customer" or "12 May", they are entries of its row. Only
-  // some lines of an address have a number.
-  const double numbered = columns[0].share(has_number);
-  const bool are_entries =
-      details != columns.begin() && columns[0].pieces.size() == stack.size() && (numbered == 0 || numbered == 1);
-  if (details == columns.end() || are_entries) return {};
+  // The details of an event or an order are entries of its row.
+  if (details == columns.end() || (details != columns.begin() && names_rows(columns[0], stack))) return {};
   return gutters[std::max<std::ptrdiff_t>(details - columns.begin(), 1) - 1];
 }
 
