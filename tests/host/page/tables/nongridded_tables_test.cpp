@@ -1200,6 +1200,11 @@ TEST(NongriddedTables, TextThatRunsOnFromEntryToEntryStandsBesideTheList) {
              u"Stretch for half an hour."});
   EXPECT_THAT(plan.found(), testing::StartsWith("{Monday|Swim for twenty minutes./Tuesday|"));
 
+  ColumnPage goods;  // only the first have a remark
+  goods.zone(0, 0, {u"2 lamps", u"5 chairs", u"1 ladder", u"3 vases", u"4 mugs", u"6 forks", u"9 spoons", u"1 clock"});
+  goods.zone(16, 0, {u"For the hall.", u"Not before May.", u"Ask Tom first.", u"In green, please.", u"See the plan."});
+  EXPECT_THAT(goods.found(), testing::StartsWith("{2 lamps|For the hall./5 chairs|"));
+
   ColumnPage club;  // not all members have an office
   club.zone(0, 0, {u"Ann Hale", u"Bob Moss", u"Cleo Wood", u"Dan Price", u"Eve Hart", u"Finn Dale", u"Gus Hill"});
   club.zone(20, 0, {u"chair", u"treasurer", u"secretary", u"press"});

@@ -325,11 +325,12 @@ bool ends_in_list(const TableBlock& stack, std::span<const int> gutters) {
   constexpr double widest_step = 1.2;  // to that between the rows
   constexpr double min_amount_share = 0.5;
   constexpr double min_sentence_share = 0.5;
+  constexpr double min_step_length = 20;  // in letters, on average; remarks such as "Not before May." are shorter
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
   const auto ends_sentence = [](const TextPiece* piece) { return piece->text.ends_with(u'.'); };
   const auto begins_with_amount = [](const TextPiece* piece) { return ChrUIsDigit(piece->text.front()); };
   if (columns.size() != 2 || columns[0].share(begins_with_amount) < min_amount_share || columns[0].holds_figures() ||
-      columns[1].share(ends_sentence) < min_sentence_share) {
+      columns[1].share(ends_sentence) < min_sentence_share || columns[1].mean_length() < min_step_length) {
     return false;
   }
   const auto has_cells = [](const PieceLine& line) { return line.size() > 1; };
