@@ -1218,6 +1218,14 @@ TEST(NongriddedTables, TextThatRunsOnFromEntryToEntryStandsBesideTheList) {
                u"in front of the new hall                           Dogs        1.00"});
   EXPECT_THAT(bridge.found(), testing::EndsWith("{Adults|5.60/Children|2.40/Groups|20.00/Dogs|1.00}"));
 
+  ColumnPage ragged;  // the "end" would have had room on the line above
+  ragged.zone(0, 0,
+              {u"The old bridge was closed for repairs, and all     Adults      5.60",
+               u"traffic was led around the village until           Children    2.40",
+               u"end of May, when the market moves to the square    Groups     20.00",
+               u"in front of the new hall                           Dogs        1.00"});
+  EXPECT_THAT(ragged.found(), testing::EndsWith("{Adults|5.60/Children|2.40/Groups|20.00/Dogs|1.00}"));
+
   ColumnPage glossary;  // whose meanings end where the next term begins
   glossary.zone(0, 0, {u"Acorn", u"Barley", u"Chapel", u"Dairy", u"Eels"});
   glossary.zone(

@@ -152,14 +152,19 @@ std::ptrdiff_t count_in_step(const std::vector<double>& drops) {
 }
 
 // Those of a glossary may begin with a noun or an adjective. They have no sentences, and the next one begins however
-// much room there is behind the last.
+// much room there is behind the last. That of running text may seem to have room here and there.
 bool holds_meanings(const BlockColumn& column) {
   const auto has_stop = [](const TextPiece* line) { return line->text.find(u'.') != line->text.npos; };
   const int right = bounds_of(column.pieces).right;
-  return column.share(has_stop) == 0 &&
-         std::ranges::adjacent_find(column.pieces, [&](const TextPiece* above, const TextPiece* line) {
-           return ChrUIsLower(line->text.front()) && has_room_for_word_of(*line, *above, right);
-         }) != column.pieces.end();
+  int begin_small = 0;
+  int behind_room = 0;
+  for (std::size_t i = 1; i < column.pieces.size(); ++i) {
+    const TextPiece& line = *column.pieces[i];
+    if (!ChrUIsLower(line.text.front())) continue;
+    ++begin_small;
+    behind_room += has_room_for_word_of(line, *column.pieces[i - 1], right);
+  }
+  return column.share(has_stop) == 0 && behind_room > 0 && 2 * behind_room >= begin_small;
 }
 
 // Each line begins with a name or a date, such as "Customer" or "12 May", but for a heading. Of an address only some
