@@ -1596,7 +1596,7 @@ TEST(NongriddedTables, TheItemsOfAnInvoiceKeepTheirRowsWhateverStandsBelowThem) 
   EXPECT_EQ(letter.found(), letter.layout());
 }
 
-TEST(NongriddedTables, AnInvoiceKeepsItsFiguresBesideAddressesNotesAndALogo) {
+TEST(NongriddedTables, AnInvoiceKeepsItsFiguresBesideAddressesAndNotes) {
   ColumnPage dates;  // no telephone numbers
   dates.zone(0, 0, {u"Issue date", u"Days", u"Due date"}).zone(20, 0, {u"May 19, 2023", u"21", u"June 12, 2023"});
   dates.zone(44, 0, {u"Nora Blake", u"nora@blake.example", u"Stroud"});
@@ -1607,13 +1607,6 @@ TEST(NongriddedTables, AnInvoiceKeepsItsFiguresBesideAddressesNotesAndALogo) {
   address.zone(30, 0, {u"Invoice number", u"Invoice date", u"Due date", u"Balance due"});
   address.zone(50, 0, {u"20422", u"3.4.24", u"3.5.24", u"127.50"});
   EXPECT_THAT(address.found(), testing::HasSubstr("/Due date|3.5.24/Balance due|127.50}"));
-
-  ColumnPage logo;
-  logo.zone(0, 0, {u"OAK"});
-  for (LETTER& letter : logo.page.GetText()) letter.size *= 2;
-  logo.zone(20, 0, {u"Invoice number", u"Invoice date", u"Due date", u"Balance due"});
-  logo.zone(40, 0, {u"20422", u"3.4.24", u"3.5.24", u"127.50"});
-  EXPECT_THAT(logo.found(), testing::HasSubstr("Invoice number|20422/|Invoice date|3.4.24/"));
 
   ColumnPage name;  // stands over its address
   name.lines(100, {{155, u"OAK"}});

@@ -7,7 +7,6 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
-#include <functional>
 #include <iterator>
 #include <set>
 #include <utility>
@@ -144,21 +143,10 @@ bool fill_same_columns(const PieceLine& row, const PieceLine& above, std::span<c
          !has_shared_column(row, gutters);
 }
 
-// The name of a firm and the word "Invoice" beside it are no row of the addresses below. But the lettering of a logo,
-// unlike a name over its address, may stand beside a label and its value.
-bool is_much_smaller(const PieceLine& line, const PieceLine& above, const TableBlock& stack) {
+// The name of a firm and the word "Invoice" beside it are no row of the addresses below.
+bool is_much_smaller(const PieceLine& line, const PieceLine& above) {
   constexpr double min_size_ratio = 1.4;
-  const TextPiece& name = *above.front();
-  const auto is_large = [&](const TextPiece* piece) { return piece->size > min_size_ratio * line.front()->size; };
-  const auto follows_name = [&](const TextPiece* piece) {
-    const int step = piece->baseline - name.baseline;
-    return piece->box.h_overlap(name.box) > 0 && step > 0 && step < widest_heading_step * piece->size;
-  };
-  // Large letters may also stand between two rows, and would join them.
-  const bool is_level = 2 * std::abs(name.baseline - above.back()->baseline) <= above.back()->size;
-  return is_large(&name) &&
-         (!is_level || std::ranges::count_if(above, std::not_fn(is_large)) < 2 ||
-          std::ranges::any_of(stack, [&](const PieceLine& next) { return std::ranges::any_of(next, follows_name); }));
+  return above.front()->size > min_size_ratio * line.front()->size;
 }
 
 // Below the sums of an invoice, the details of the bank and of the firm may stand side by side. They leave the column
@@ -217,7 +205,7 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
     const bool goes_on = !runs.empty() && across == 0 && fill_same_columns(line, last_row, gutters);
     if (runs.empty() ||
         (!goes_on && (std::ssize(between) + 2 * across > max_lines_between_rows || stands_apart(between, line))) ||
-        begins_bold_headings(stack, i, gutters) || is_much_smaller(line, runs.back().front(), stack) ||
+        begins_bold_headings(stack, i, gutters) || is_much_smaller(line, runs.back().front()) ||
         ends_sums(runs.back(), between.empty() ? line : between.front(), line, gutters)) {
       // The number and the date of an invoice may have columns of their own, which its items run across.
       between = rows_in_one_run(between);
