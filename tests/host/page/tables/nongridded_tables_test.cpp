@@ -1637,6 +1637,21 @@ TEST(NongriddedTables, AnInvoiceKeepsItsFiguresBesideAddressesAndNotes) {
   EXPECT_THAT(items.found(), testing::HasSubstr("89.94 €/Five pages with corrections|6|"));
 }
 
+TEST(NongriddedTables, NeitherDittoMarksNorLargeNumbersTellHowFarRowsMayStandApart) {
+  ColumnPage people;
+  people.lines(100, {{100, u"Dover"}, {200, u"\""}, {300, u"Leeds"}, {400, u"\""}});
+  for (LETTER& letter : people.page.GetText()) letter.size /= letter.code == u'"' ? 3 : 1;
+  people.lines(400, {{100, u"52"}, {200, u"47"}, {300, u"38"}, {400, u"61"}});
+  EXPECT_EQ(people.found(), "{Dover|52/\"|47/Leeds|38/\"|61}");
+
+  ColumnPage shop;  // a large number stands far below the table
+  shop.lines(600, {{500, u"1240"}});
+  for (LETTER& letter : shop.page.GetText()) letter.size *= 2;
+  shop.lines(100, {{100, u"Saw"}, {150, u"Axe"}, {200, u"Rope"}, {500, u"Sold"}});
+  shop.lines(600, {{100, u"12"}, {150, u"47"}, {200, u"38"}});
+  EXPECT_THAT(shop.found(), testing::HasSubstr("{Saw|12/Axe|47/Rope|38}"));
+}
+
 TEST(NongriddedTables, ItemsOfSeveralLinesKeepThePricesBesideTheirMiddle) {
   ColumnPage spaced;  // by more than rows are that have one line each
   for (const int top : {100, 320, 540}) {

@@ -40,6 +40,13 @@ std::vector<PieceLine> chains_of(const Pieces& pieces) {
   return chains;
 }
 
+// Ditto marks are smaller than the entries beside them.
+int size_of(const PieceLine& line) {
+  const auto has_entry = [](const TextPiece* piece) { return std::ranges::any_of(piece->text, ChrUIsAlNum); };
+  const auto entry = std::ranges::find_if(line, has_entry);
+  return (entry == line.end() ? line.front() : *entry)->size;
+}
+
 struct Stack {
   Pieces pieces;
   // The first label of a table may wrap, and stand clear of the headings and of the figures beside it.
@@ -79,14 +86,14 @@ std::vector<Stack> stacks_of(const std::vector<PieceLine>& chains) {
   };
   for (const PieceLine& chain : chains) {
     const TextPiece& first = *chain.front();
-    const int size = std::ranges::max(chain, {}, &TextPiece::size)->size;  // ditto marks are small
     const tagRECT box = bounds_of(chain);
     // An entry of several lines may begin above the first one and end below it.
     const auto [top, bottom] = std::ranges::minmax(chain, {}, &TextPiece::baseline);
     const auto is_above = [&](const Stack& stack) { return stack.bounds.h_overlap(box) > 0; };
     for (Stack& stack : open) {
       if (first.prose) leave_out_heading_of(first, stack);
-      stack.ended = is_above(stack) && (first.prose || top->baseline - stack.baseline > widest_row_step * size);
+      stack.ended =
+          is_above(stack) && (first.prose || top->baseline - stack.baseline > widest_row_step * size_of(chain));
     }
     close_ended();
     auto stack = std::ranges::find_if(open, is_above);
@@ -146,7 +153,7 @@ bool fill_same_columns(const PieceLine& row, const PieceLine& above, std::span<c
 // The name of a firm and the word "Invoice" beside it are no row of the addresses below.
 bool is_much_smaller(const PieceLine& line, const PieceLine& above) {
   constexpr double min_size_ratio = 1.4;
-  return above.front()->size > min_size_ratio * line.front()->size;
+  return size_of(above) > min_size_ratio * size_of(line);
 }
 
 // Below the sums of an invoice, the details of the bank and of the firm may stand side by side. They leave the column
