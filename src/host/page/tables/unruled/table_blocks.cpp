@@ -427,8 +427,7 @@ std::size_t count_pieces(const TableBlock& block) {
   return count;
 }
 
-// Each part of a stack is judged anew, by its own gutters. One that holds all of the stack would be cut for ever, so it
-// is taken for a table as it is.
+// Each part of a stack is judged anew, by its own gutters. Only a table is left whole.
 void collect_tables(const TableBlock& stack, const Surroundings& page, std::vector<TableBlock>& tables) {
   const auto [parts, lists] = parts_of(stack, page);
   for (std::size_t i = 0; i < parts.size(); ++i) {
