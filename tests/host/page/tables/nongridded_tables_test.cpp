@@ -1788,6 +1788,17 @@ TEST(TableParsing, RowsStayLevelWhereTheRuleUnderTheHeadingEndsWithinTheTable) {
   EXPECT_EQ(tops.size(), 4);
 }
 
+TEST(TableParsing, RowsStayApartBelowALargeTitleInTheirTable) {
+  ColumnPage typed;
+  typed.zone(0, 0, {u"Lunch", u"Soup      small     4.50", u"Fish      large     9.80", u"Stew      large     8.75"},
+             ZONETYPE::table);
+  for (LETTER& letter : typed.page.GetText().first(5)) letter.size = 4 * test::TypedPage::letter_size;
+  typed.add_page_line({90, 110}, {660, 110});
+  for (const int x : {260, 460}) typed.add_page_line({x, 110}, {x, 260});
+  ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
+  EXPECT_THAT(typed.layout(), testing::EndsWith("/Soup|small|4.50/Fish|large|9.80/Stew|large|8.75}"));
+}
+
 // Two lines beside two rows may be one label that wraps.
 TEST(TableParsing, LabelsBeforeTheOnlyRuleStandBesideTheirRows) {
   ColumnPage typed;

@@ -18,12 +18,15 @@ bool is_in(const TextPiece& piece, const tagRECT& area) {
 }
 
 // A rule that stops within the table leaves cells of several heights beside each other, but their rows stay level.
-void level_breaks(std::span<RowsInCells> rows, int size) {
+void level_breaks(std::span<RowsInCells> judged, std::span<const RuledRow> rows) {
   std::vector<int> known;
-  for (const RowsInCells& row : rows)
+  for (const RuledRow& row : rows)
     known.insert(known.end(), {row.cells.front().rect.top, row.cells.front().rect.bottom});
-  for (RowsInCells& cells : rows) {
-    for (int& y : cells.breaks) {
+  for (std::size_t i = 0; i < judged.size(); ++i) {
+    if (judged[i].breaks.empty()) continue;
+    // The title of a menu may be as high as several of its rows.
+    const int size = (*std::ranges::min_element(rows[i].text, {}, &TextPiece::size))->size;
+    for (int& y : judged[i].breaks) {
       const auto level = std::ranges::find_if(known, [&](int other) { return 2 * std::abs(other - y) < size; });
       if (level != known.end()) {
         y = *level;
@@ -127,7 +130,7 @@ std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Piec
   if (is_form(rows)) return cells;
   cells.clear();
   std::vector<RowsInCells> judged = judge_rows(rows, rows.size() > 1);
-  if (!pieces.empty()) level_breaks(judged, pieces.front()->size);
+  level_breaks(judged, rows);
   for (std::size_t i = 0; i < rows.size(); ++i) {
     auto& [parted, breaks] = judged[i];
     const std::vector<PieceLine> lines = lines_of(rows[i].text);
