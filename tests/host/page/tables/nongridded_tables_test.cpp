@@ -1952,6 +1952,15 @@ TEST(TableParsing, TheRowsWithinRuledCellsAreThoseThatAllColumnsAgreeOn) {
        {u"Wall lamp         2               704.99", u"Copper cable      35              74.70",
         u"                  Net             779.69", u"                  Tax             148.14"},
        "{Wall lamp|2|704.99/Copper cable|35|74.70/|Net|779.69/|Tax|148.14}"},
+      {"an amount to be taken off",
+       {u"Pay               Hill Farm       613.29", u"less tax                          70.00",
+        u"Rent              Mill Lane       543.20"},
+       "{Pay|Hill Farm|613.29/less tax||70.00/Rent|Mill Lane|543.20}"},
+      {"dishes with two prices each",
+       {u"Soup of the day   Small           4.50", u"with fresh bread  Large           6.50",
+        u"Stew of lentils   Small           7.20", u"and white beans   Large           9.80"},
+       "{Soup of the day with fresh bread|Small Large|4.50 6.50/Stew of lentils and white beans|Small Large|7.20 9.80}",
+       {1}},
   };
   for (const auto& [what, lines, expected, ruled_lines] : cases) {
     ColumnPage typed;

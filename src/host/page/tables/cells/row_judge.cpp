@@ -218,6 +218,14 @@ bool had_room_above(const CellLine& line, const CellLine& above, int room) {
   return above.box.width() + line.first_word + space * line.size <= room;
 }
 
+// In a column of capitals. But "off" and "kg" also begin small where the next label or price shows a row of their own.
+bool goes_on_in_small_letters(const CellLine& line, const CellLine& above, int room) {
+  // All mail addresses begin with a small letter, but one below a telephone number goes on with it.
+  const bool is_mail_below_telephone = line.text.find(u'@') != line.text.npos && above.is_figure;
+  const bool shows_row = line.stands_beside_next_price || (line.stands_beside_label && !is_mail_below_telephone);
+  return begins_small(line.text) && !(shows_row && had_room_above(line, above, room));
+}
+
 int evidence_of_entry(const CellLine& line, const CellLine& above, int room, const Spacing& spacing) {
   constexpr double evenness = 1.2;  // between two distances
   constexpr int min_words = 5;      // of a sentence
@@ -263,15 +271,13 @@ std::vector<Line> weighed_lines(std::span<const CELL_INFO> cells, const Pieces& 
     for (const CellLine* line : column) widest_text = std::max(widest_text, line->box.width());
     for (std::size_t i = 1; i < column.size(); ++i) {
       CellLine& line = *column[i];
+      const CellLine& above = *column[i - 1];
       const int room = std::max(widest_text, cells[line.cell].rect.width() - 2 * padding * line.size);
-      line.begins_entry = evidence_of_entry(line, *column[i - 1], room, spacing);
-      // All mail addresses begin with a small letter, but one below a telephone number goes on with it.
-      const bool is_mail_below_telephone = line.text.find(u'@') != line.text.npos && column[i - 1]->is_figure;
-      if (begins_small(line.text) && begins_large(column.front()->text) && !line.stands_beside_next_price &&
-          (is_mail_below_telephone || !(line.stands_beside_label && had_room_above(line, *column[i - 1], room))))
+      line.begins_entry = evidence_of_entry(line, above, room, spacing);
+      if (begins_large(column.front()->text) && goes_on_in_small_letters(line, above, room))
         line.begins_entry += for_small_letter;
       // "Total" below the price of the last item, and beside the next sum.
-      const bool names_sum = line.stands_beside_next_price && !line.is_figure && column[i - 1]->is_figure;
+      const bool names_sum = line.stands_beside_next_price && !line.is_figure && above.is_figure;
       if (names_sum || (has_numbers && line.cell == 0)) line.begins_entry += for_next_number;
     }
   }
