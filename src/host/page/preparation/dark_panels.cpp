@@ -313,7 +313,7 @@ class PanelSearch {
     // The heading of a table may have a bar for each column, and level rules go on beyond them. Notices stand further
     // apart than its columns.
     const int widest_joint = thickest_side / 2;
-    const auto is_white_beside = [&](int top, int bottom) {
+    const auto count_white_sides = [&](int top, int bottom) {
       const auto is_white = [&](int start, int end) {
         const tagRECT beside = tagRECT{start, top, end, bottom} & dark_.bounds();
         return beside.width() <= 0 || ImageHistogram(dark_, &beside)[1] == 0;
@@ -321,8 +321,8 @@ class PanelSearch {
       return is_white(bar.left - soft_edge - widest_joint, bar.left - soft_edge) +
              is_white(bar.right + soft_edge, bar.right + soft_edge + widest_joint);
     };
-    return bar.width() > 2 * thickest_side && far < dark_.height() && is_white_beside(bar.top, bar.bottom) == 2 &&
-           is_white_beside(near, near + 2 * bar.height()) > 0 &&
+    return bar.width() > 2 * thickest_side && far < dark_.height() && count_white_sides(bar.top, bar.bottom) == 2 &&
+           count_white_sides(near, near + 2 * bar.height()) > 0 &&
            !is_inked(near, bar.left + thickest_side, bar.right - thickest_side) &&
            std::ranges::all_of(std::array{near, far}, [&](int y) {
              return is_inked(y, bar.left - soft_edge, bar.left + thickest_side) &&
