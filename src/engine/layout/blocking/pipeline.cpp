@@ -8,7 +8,6 @@
 
 #include "engine/layout/blocking/pipeline.h"
 
-#include "engine/geometry/region/region.h"
 #include "engine/layout/blocking/auto_orientation.h"
 #include "engine/layout/blocking/core_setup.h"
 #include "engine/layout/blocking/finish.h"
@@ -19,7 +18,6 @@
 #include "engine/layout/textlines/grid/broken_line_search.h"
 #include "engine/layout/textlines/junk_marking.h"
 #include "engine/layout/textlines/making/column_edges.h"
-#include "engine/layout/textlines/making/interlopers.h"
 #include "engine/layout/textlines/making/line_making.h"
 #include "engine/layout/textlines/repair/line_repair.h"
 #include "engine/layout/words/noise/noise_lines.h"
@@ -138,7 +136,6 @@ class BlockingPass {
       subline_noise_removal(text_, NoiseLines::small_or_empty);
     fill_missing_xheights(text_, page_.words);
     tidyup_regions2(page_, options_);
-    for (POLY_REGN& region : only<POLY_REGN>(text_)) put_ditto_marks_into_rows(region);
     stage_break(StageLevel::major, "RegnTidy", "Sublines2\n-");
   }
 

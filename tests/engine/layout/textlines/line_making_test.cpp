@@ -11,7 +11,6 @@
 #include "engine/layout/textlines/making/line_merging.h"
 #include "engine/layout/textlines/making/row_order.h"
 #include "tests/support/blocking_lines.h"
-#include "tests/support/outlines.h"
 #include "tests/support/text_block.h"
 
 namespace zelk::test {
@@ -134,23 +133,6 @@ TEST(LineMaking, MarksCloseUnderALineGoWithItUnlessTheyStandForNothing) {
     ensure_bk_regn(region);
     remove_interlopers(region);
     EXPECT_EQ(region.textlines.size(), stands_for_nothing ? 4 : 3);
-  }
-}
-
-TEST(LineMaking, DittoMarksGoIntoTheirRowButAnElevenStaysALineOfItsOwn) {
-  for (const auto& [top, bottom, lines] : {std::tuple(180, 190, 3), {188, 200, 4}, {180, 200, 4}}) {
-    POLY_BASE_LIST outlines;
-    POLY_REGN region({0, 0, 900, 500});
-    for (const int y : {100, 200, 300}) {
-      BK_LINE& row = add_line(region, letter_boxes(10, y, 10));
-      row.alnum_count = 10;
-      row.mean_height = 20;
-      row.bottom_offset = y;
-    }
-    BK_LINE& marks = add_line(region, {{600, top, 604, bottom}, {608, top, 612, bottom}});
-    for (CLUMP& tick : marks.clumps) tick.add_outline(outlines.push_back(rectangle_outline(tick.box)));
-    put_ditto_marks_into_rows(region);
-    EXPECT_EQ(region.textlines.size(), lines) << top << " to " << bottom;
   }
 }
 

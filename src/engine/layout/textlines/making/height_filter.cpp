@@ -36,8 +36,8 @@ bool mostly_in_higher_bands(const CLUMP_LIST& clumps) {
 
 // In a region of their own they may lie in no band, and then their two ticks would become two lines.
 bool are_bandless_ditto_marks(const CLUMP_LIST& clumps) {
-  return are_ditto_marks(clumps) &&
-         std::ranges::all_of(clumps, [](const CLUMP& clump) { return band_height(clump) == 0; });
+  return std::ranges::all_of(clumps, [](const CLUMP& clump) { return band_height(clump) == 0; }) &&
+         are_ditto_marks(clumps);
 }
 
 // Answers the median height.

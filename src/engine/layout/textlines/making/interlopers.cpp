@@ -1,7 +1,5 @@
 #include "engine/layout/textlines/making/interlopers.h"
 
-#include <cmath>
-
 #include "engine/layout/records/ditto_marks.h"
 #include "engine/layout/records/region_record.h"
 
@@ -36,44 +34,9 @@ bool dwarfs(const Neighbour& neighbour, const BK_LINE& line, double max_distance
          makeline_interloper_height * neighbour.line->mean_height > line.mean_height;
 }
 
-// The line of the entries between which the marks stand: over its baseline or about it. An "11" in old-style figures
-// stands on it.
-BK_LINE* row_around(const BK_LINE& marks, POLY_REGN& region) {
-  // In heights of the line.
-  constexpr double middle = 0.5;
-  constexpr double farthest = 0.8;
-  constexpr double highest_marks = 0.6;
-  constexpr double least_rise = 0.25;
-  const I2BOX& box = marks.clumps.front()->box;
-  BK_LINE* nearest = nullptr;
-  double least = farthest;
-  for (BK_LINE& row : bk_lines(region.textlines)) {
-    if (&row == &marks || row.alnum_count == 0 || box.height() > highest_marks * row.mean_height) continue;
-    const double baseline = row.bottom_at(box.centre_x());
-    const double distance = std::abs((baseline - box.centre_y()) / row.mean_height - middle);
-    const bool is_clear_of_baseline =
-        baseline - box.bottom >= least_rise * row.mean_height || baseline - box.top <= least_rise * row.mean_height;
-    if (distance >= least || !is_clear_of_baseline) continue;
-    nearest = &row;
-    least = distance;
-  }
-  return nearest;
-}
-
 }  // namespace
 
-void put_ditto_marks_into_rows(POLY_REGN& region) {
-  for (TEXT_LINE* text_line : region.textlines.pointers()) {
-    BK_LINE& line = *bk_line(*text_line);
-    BK_LINE* row = are_ditto_marks(line.clumps) ? row_around(line, region) : nullptr;
-    if (!row) continue;
-    row->add_clumps(std::move(line.clumps));
-    region.textlines.erase(text_line);
-  }
-}
-
 void remove_interlopers(POLY_REGN& region) {
-  put_ditto_marks_into_rows(region);
   BK_REGN& info = *bk_regn(region);
   info.estimate_line_spacing(region);
   const double max_distance = makeline_interloper_distance * info.line_spacing;
@@ -86,6 +49,7 @@ void remove_interlopers(POLY_REGN& region) {
     if (!dwarfs(below, line, max_distance) && !dwarfs(nearest_neighbour(line, -1), line, max_distance)) continue;
 
     if (below.line) below.line->steal_punctuation2(line);
+    if (are_ditto_marks(line.clumps)) continue;
     region.noise_clumps.splice_back(line.clumps);
     spacing_is_stale |= &line == info.first_line || &line == info.last_line;
     region.textlines.erase(text_line);
