@@ -54,7 +54,7 @@ bool lies_low(const I2BOX& tick, const Sublines& lines) { return 2 * tick.top > 
 
 // Whether it is no letter: not as high, and either over the baseline or about it.
 bool is_tick_in(const Sublines& lines, const I2BOX& tick) {
-  constexpr double highest = 0.65;  // in cap heights
+  constexpr double highest = 0.55;  // in cap heights; a raised 11 has 0.6
   return tick.height() <= highest * lines.cap_height() && (lines.is_raised(tick.bottom) || lies_low(tick, lines));
 }
 
