@@ -182,7 +182,8 @@ bool set_glyph(Specimen& specimen, GlyphSample& sample, bool chopped, Random& ra
   const bool on_right = !on_left || random.chance(0.4f);
   if (on_left && !set_letters(specimen, std::u16string{neighbour_of(character, random)}, true, random)) return false;
   specimen.append_touching(*glyph, random.uniform(0, 0.015f));
-  specimen.keep_only_last(random.normal(0.014f), random.normal(0.014f));
+  const float right_error = random.normal(0.014f);
+  specimen.keep_only_last(random.normal(0.014f), right_error);
   return !on_right || set_letters(specimen, std::u16string{neighbour_of(character, random)}, true, random);
 }
 
