@@ -155,6 +155,10 @@ TEST(Capitals, StandHigherThanSmallLetters) {
     tell_capitals_by_height(heading.regions());
     EXPECT_EQ(path_of(heading).back(), rise == 7 ? u"Qty" : u"QtY");
   }
+  Lattice index(u"3Y", {{0, 13, 9, 36}, {10, 19, 19, 42}});
+  choose_first_choices(index);
+  tell_capitals_by_height(index.regions());
+  EXPECT_EQ(path_of(index).back(), u"3Y");
 
   Lattice low(u"και ΤΟ");
   choose_first_choices(low);

@@ -101,20 +101,18 @@ bool is_small_among_initials(std::span<const GRPNCH> pairs, std::size_t at) {
 
 // The "y" of a lone "Qty", in which most letters reach below the line and none is x-high: as a whole it lies lower than
 // the "t".
-bool hangs_beside_tall_letter(std::span<const GRPNCH> pairs, std::size_t at) {
+bool hangs_behind_tall_letter(std::span<const GRPNCH> pairs, std::size_t at) {
   constexpr double min_drop = 0.05;  // in heights, as are the next; some faces have a low "t"
   constexpr double min_tail = 0.15;
-  constexpr double max_tail = 0.45;  // the raised T of "QPᵀ" stands higher still
+  constexpr double max_tail = 0.45;  // a capital index may hang lower still
+  if (at == 0 || !pairs[at].choice->is_any_of(u"PY") || !pairs[at - 1].group || !pairs[at - 1].choice) return false;
+  const char16_t before = pairs[at - 1].choice->get_ch();
+  const auto size = ChrUSizeAttrib(before);
   const I2BOX& box = pairs[at].group->box;
-  const auto is_higher = [&](std::size_t i) {
-    if (i >= pairs.size() || !pairs[i].group || !pairs[i].choice) return false;
-    const auto size = ChrUSizeAttrib(pairs[i].choice->get_ch());
-    const I2BOX& other = pairs[i].group->box;
-    const int tail = box.bottom - other.bottom;
-    return size && size->ascends && !size->descends && box.top - other.top >= min_drop * box.height() &&
-           tail >= min_tail * box.height() && tail <= max_tail * box.height();
-  };
-  return pairs[at].choice->is_any_of(u"PY") && (is_higher(at - 1) || is_higher(at + 1));
+  const I2BOX& other = pairs[at - 1].group->box;
+  const int tail = box.bottom - other.bottom;
+  return ChrUIsLower(before) && size->ascends && !size->descends && box.top - other.top >= min_drop * box.height() &&
+         tail >= min_tail * box.height() && tail <= max_tail * box.height();
 }
 
 // The same letter in the other case, if its height beside that one says that it is that.
@@ -129,7 +127,7 @@ std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   const char16_t letter = choice->get_ch();
   const char16_t capital = ChrUConv2Upper(letter);
   if (is_small_among_initials(pairs, at)) return capital;
-  if (hangs_beside_tall_letter(pairs, at)) return ChrUConv2Lower(letter);
+  if (hangs_behind_tall_letter(pairs, at)) return ChrUConv2Lower(letter);
   // An italic "д" is as tall as its capital, but has no feet.
   const bool may_have_feet = letter == u'д';
   if (letter == u'p' ||
