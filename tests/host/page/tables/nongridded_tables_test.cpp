@@ -1128,6 +1128,12 @@ TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
       .zone(34, 0, {u"Contact", u"Tel. 0115 496 0238", u"info@example.com", u"Hill Lane 4"});
   EXPECT_THAT(headed.found(), testing::StartsWith("{Date|Event|Contact/11 March|"));
 
+  ColumnPage holidays;  // only some of them have a number
+  holidays.zone(0, 0, {u"Whit Sunday", u"20 March", u"Easter Monday"})
+      .zone(16, 0, {u"Choir practice", u"Book club", u"Flower market"})
+      .zone(36, 0, {u"Tel. 0115 496 0238", u"info@example.com", u"www.example.com"});
+  EXPECT_THAT(holidays.found(), testing::StartsWith("{Whit Sunday|Choir practice|Tel. 0115 496 0238/20 March|"));
+
   ColumnPage goods;  // whose numbers are none of telephones
   goods.zone(0, 0, {u"Art. 4413574", u"Art. 4559416", u"Art. 2085292", u"Art. 6604676"})
       .zone(20, 0, {u"Work gloves", u"Brush set", u"Ladder, six steps", u"Table lamp"});
@@ -1146,6 +1152,13 @@ TEST(NongriddedTables, MeaningsWithoutSentencesStandBesideTheirWords) {
                 {u"Haken aus Eisen, der ein Schiff am Grund", u"ein Land, das ganz von Wasser umgeben ist",
                  u"ein kurzer Stab aus Wachs", u"Stangen mit Sprossen", u"ein spitzer Stift", u"viele Baeume"});
   EXPECT_THAT(glossary.found(), testing::HasSubstr("/Kerze|ein kurzer Stab aus Wachs/"));
+
+  ColumnPage cottage;  // each meaning begins small, and most fill their column
+  cottage.zone(0, 0, {u"Wi-Fi", u"Heating", u"Keys", u"Bins", u"Doctor"});
+  cottage.zone(12, 0,
+               {u"oldmill / sunflower83", u"switch on the left of the back door", u"please leave them in the blue pot",
+                u"every second Tuesday", u"01245 819970"});
+  EXPECT_THAT(cottage.found(), testing::StartsWith("{Wi-Fi|oldmill / sunflower83/Heating|"));
 }
 
 TEST(NongriddedTables, FactsAboveRuledRowsKeepRowsOfTheirOwn) {
@@ -1192,6 +1205,15 @@ TEST(NongriddedTables, TextThatRunsOnFromEntryToEntryStandsBesideTheList) {
             {u"Method", u"Peel the onions and cut them into slices.", u"Melt the butter in a large pan.",
              u"Add the milk and all the rest.", u"Let it boil for half an hour.", u"Serve it hot."});
   EXPECT_THAT(soup.found(), testing::HasSubstr("/2 cloves of garlic][Method/Peel the onions"));
+
+  ColumnPage programme;  // with remarks on its first entries alone
+  programme.zone(0, 0,
+                 {u"16 May Film night", u"28 May Jumble sale", u"4 June Quiz night", u"12 June Plant sale",
+                  u"21 June Barn dance", u"1 July Bingo", u"9 July Carols"});
+  programme.zone(26, 0,
+                 {u"Doors open at seven o'clock.", u"Helpers are needed from noon.", u"Bring a pencil and some paper.",
+                  u"Cakes are always welcome."});
+  EXPECT_THAT(programme.found(), testing::HasSubstr("16 May Film night|Doors open at seven o'clock./28 May"));
 
   ColumnPage plan;  // what to bring stands below its days
   plan.zone(0, 0, {u"Monday", u"Tuesday", u"Wednesday", u"Thursday", u"Towel", u"Water bottle", u"Running shoes"});

@@ -287,7 +287,8 @@ std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const
     const int column = at_left ? 0 : std::ssize(gutters);
     if (holds_meanings(columns_of(stack, gutters)[column])) continue;
     int run_on = 0;
-    bool passes_row = false;  // unlike the second line of a remark, which may stand beside a second name
+    bool has_beginning = false;  // unlike a list of meanings that are all written small
+    bool passes_row = false;     // unlike the second line of a remark, which may stand beside a second name
     for (std::size_t i = 1; i < stack.size(); ++i) {
       const PieceLine& line = stack[i];
       if (line.size() < 2 || (at_left && stack[i - 1].size() < 2)) continue;
@@ -299,9 +300,10 @@ std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const
                            !ChrUIsLower(entry.text.front()) && above.word_count() >= min_words &&
                            !is_one_of(above.text.back(), u".!?") && ChrUIsLower(text.text.front());
       run_on += goes_on;
+      has_beginning |= goes_on && !ChrUIsLower(above.text.front());
       passes_row |= goes_on && line.size() > gutters.size();
     }
-    if (run_on >= min_lines && passes_row) return at_left ? gutters.front() : gutters.back();
+    if (run_on >= min_lines && has_beginning && passes_row) return at_left ? gutters.front() : gutters.back();
   }
   return {};
 }
@@ -314,8 +316,10 @@ std::optional<int> edge_of_contact_details(const TableBlock& stack, std::span<co
   if (std::ranges::count_if(stack, [](const PieceLine& line) { return line.back()->is_price(); }) > 1) return {};
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
   const auto details = std::ranges::find_if(columns, &BlockColumn::holds_contact_details);
-  // The details of an event or an order are entries of its row.
-  if (details == columns.end() || (details != columns.begin() && names_rows(columns[0], stack))) return {};
+  // The details of an event or an order are entries of its row. "Whit Sunday" may stand among dates, but all events
+  // beside them are names.
+  const auto has_names = [&](const BlockColumn& column) { return names_rows(column, stack); };
+  if (details == columns.end() || std::any_of(columns.begin(), details, has_names)) return {};
   return gutters[std::max<std::ptrdiff_t>(details - columns.begin(), 1) - 1];
 }
 
@@ -372,14 +376,15 @@ TableBlock without_text_beside(const TableBlock& stack, std::size_t first) {
   const tagRECT rows = bounds_of(rest);
   const auto stands_beside = [&](const TextPiece* piece) { return piece->box.h_overlap(rows) <= 0; };
   const int step = rest[first - 1].back()->baseline - rest[first - 2].back()->baseline;
-  bool has_text_beside = false;
+  int lines_beside = 0;
   for (PieceLine line : std::span(stack).subspan(first)) {
-    has_text_beside |= std::erase_if(line, stands_beside) > 0;
+    lines_beside += std::erase_if(line, stands_beside) > 0;
     if (line.empty()) continue;
     if (line.size() < 2 || line.back()->baseline - rest.back().back()->baseline > max_step_ratio * step) return {};
     rest.push_back(std::move(line));
   }
-  return has_text_beside && rest.size() > first ? rest : TableBlock();
+  // More of them are a column of the rows.
+  return lines_beside > 0 && lines_beside < min_table_rows && rest.size() > first ? rest : TableBlock();
 }
 
 }  // namespace zelk

@@ -324,8 +324,14 @@ bool ends_in_list(const TableBlock& stack, std::span<const int> gutters) {
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
   const auto ends_sentence = [](const TextPiece* piece) { return piece->text.ends_with(u'.'); };
   const auto begins_with_amount = [](const TextPiece* piece) { return ChrUIsDigit(piece->text.front()); };
+  // "200 g", but not "16 May" or "9.30 Lunch": a programme may have remarks on its first entries alone.
+  const auto begins_with_measure = [](const TextPiece* piece) {
+    const std::size_t space = piece->text.find(u' ');
+    return ChrUIsDigit(piece->text.front()) && space < piece->text.size() && ChrUIsLower(piece->text[space + 1]);
+  };
   if (columns.size() != 2 || columns[0].share(begins_with_amount) < min_amount_share || columns[0].holds_figures() ||
-      columns[1].share(ends_sentence) < min_sentence_share || columns[1].mean_length() < min_step_length) {
+      columns[0].share(begins_with_measure) == 0 || columns[1].share(ends_sentence) < min_sentence_share ||
+      columns[1].mean_length() < min_step_length) {
     return false;
   }
   const auto has_cells = [](const PieceLine& line) { return line.size() > 1; };
