@@ -1135,9 +1135,9 @@ TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
   EXPECT_THAT(holidays.found(), testing::StartsWith("{Whit Sunday|Choir practice|Tel. 0115 496 0238/20 March|"));
 
   ColumnPage goods;  // whose numbers are none of telephones
-  goods.zone(0, 0, {u"Art. 4413574", u"Art. 4559416", u"Art. 2085292", u"Art. 6604676"})
+  goods.zone(0, 0, {u"Art. 441 3574", u"Art. 455 9416", u"Art. 208 5292", u"Art. 660 4676"})
       .zone(20, 0, {u"Work gloves", u"Brush set", u"Ladder, six steps", u"Table lamp"});
-  EXPECT_THAT(goods.found(), testing::StartsWith("{Art. 4413574|Work gloves/Art. 4559416|"));
+  EXPECT_THAT(goods.found(), testing::StartsWith("{Art. 441 3574|Work gloves/Art. 455 9416|"));
 
   ColumnPage courses;
   courses.zone(0, 0, {u"Mo. 25-28 May 2025", u"Sa. 16-17 May 2025", u"Mo. 18-20 May 2025", u"Sa. 4-6 June 2025"})

@@ -5,7 +5,6 @@
 #include <cstdlib>
 
 #include "host/language/character_classes.h"
-#include "host/language/is_one_of.h"
 #include "host/page/tables/unruled/prose_lines.h"
 
 namespace zelk {
@@ -140,17 +139,8 @@ void mark_addresses(std::vector<TextPiece>& pieces) {
 bool is_contact_detail(const TextPiece& piece) {
   constexpr int min_digits = 7;  // more than a date has
   const std::vector<std::u16string_view> words = words_of(piece.text);
-  if (words.size() < 2 || !is_name(words[0])) return false;
-  // But for the stop of "Tel.", that of a price or a date is none of its signs, and one stroke may follow the area
-  // code. "Art. 4413574" and "Order 2025/30908" have none, "Sept. 14-16, 2025" has a comma, and "Sat. 4-6 May 2025" a
-  // word.
-  const std::u16string_view number = std::u16string_view(piece.text).substr(words[0].size());
-  const bool has_area_code = number.find_first_of(u" -", 1) != number.npos || !is_one_of(number[1], u"123456789");
-  const auto is_of_date = [](char16_t sign) { return sign == u',' || ChrUIsAlpha(sign); };
-  const bool may_be_code_or_date = !has_area_code || std::ranges::any_of(number, is_of_date);
-  if (may_be_code_or_date && piece.text.find_first_of(u"/.") != piece.text.npos) return false;
-  return std::ranges::count_if(number, ChrUIsDigit) >= min_digits && number.find(u'.') == number.npos &&
-         std::ranges::count(number, u'/') < 2;
+  return words.size() > 1 && is_name(words[0]) && std::ranges::count_if(piece.text, ChrUIsDigit) >= min_digits &&
+         piece.text.find_first_of(u"/.") == piece.text.npos;
 }
 
 }  // namespace zelk

@@ -47,12 +47,17 @@ bool are_flush_right(const Pieces& lines) {
 
 // The "Phone" of "Phone 0115 496 0238", or the sign that tells an address on the net.
 std::u16string_view contact_kind_of(const TextPiece& piece) {
+  constexpr int min_digits = 7;
   const std::u16string_view text = piece.text;
   for (const std::u16string_view sign : {u"@", u"www."}) {
     if (text.find(sign) != text.npos) return sign;
   }
   const std::u16string_view label = text.substr(0, text.find_first_of(u" .:"));
-  return is_contact_detail(piece) || label == u"BIC" ? label : std::u16string_view();
+  // But for the stop of "Tel.", that of a date is none of its signs, and one stroke may follow the area code.
+  const std::u16string_view number = text.substr(std::min(text.find(u' '), text.size()));
+  const bool is_labelled = ChrUIsUpper(text.front()) && std::ranges::count_if(number, ChrUIsDigit) >= min_digits &&
+                           number.find(u'.') == number.npos && std::ranges::count(number, u'/') < 2;
+  return is_labelled || label == u"BIC" ? label : std::u16string_view();
 }
 
 }  // namespace
