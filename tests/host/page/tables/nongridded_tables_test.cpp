@@ -1134,6 +1134,13 @@ TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
       .zone(36, 0, {u"Tel. 0115 496 0238", u"info@example.com", u"www.example.com"});
   EXPECT_THAT(holidays.found(), testing::StartsWith("{Whit Sunday|Choir practice|Tel. 0115 496 0238/20 March|"));
 
+  ColumnPage offices;
+  offices.zone(0, 0, {u"Repairs", u"Workshop 2", u"24-hour line", u"Accounts", u"Spares"})
+      .zone(20, 0,
+            {u"Phone 0115 496 0238", u"info@example.com", u"Mobile 0770 090 0412", u"www.example.com",
+             u"Fax 0115 496 0777"});
+  EXPECT_THAT(offices.found(), testing::StartsWith("{Repairs|Phone 0115 496 0238/Workshop 2|info@example.com/"));
+
   ColumnPage goods;  // whose numbers are none of telephones
   goods.zone(0, 0, {u"Art. 441 3574", u"Art. 455 9416", u"Art. 208 5292", u"Art. 660 4676"})
       .zone(20, 0, {u"Work gloves", u"Brush set", u"Ladder, six steps", u"Table lamp"});
