@@ -1533,6 +1533,18 @@ TEST(NongriddedTables, TheItemsOfAnInvoiceMayRunAcrossTheColumnsOfItsHead) {
   EXPECT_THAT(row.found(), ::testing::StartsWith("{Number|Date|Contact|E-mail/60688|5.3.14|Simon Langley|thea@"));
 }
 
+TEST(NongriddedTables, TheLabelsOfBoldSumsRunAcrossNoColumnsOfTheItems) {
+  ColumnPage receipt;
+  receipt.zone(
+      0, 0,
+      {u"Item     Qty     Price     Amount", u"1938     2       6.89      13.78", u"1618     1       40.28     40.28",
+       u"Total with all taxes :     54.06", u"          Cash paid  :     60.00", u"             Change  :     5.94",
+       u"Code     Rate    Net       Tax", u"SR       6       51.00     3.06"});
+  for (LETTER& letter : receipt.page.GetText())
+    letter.style.set(LetterStyle::bold, letter.baseline >= 250 && letter.baseline <= 400);
+  EXPECT_THAT(receipt.found(), ::testing::HasSubstr("/1618|1|40.28|40.28}"));
+}
+
 TEST(NongriddedTables, TheDetailsOfABuyerKeepTheirLabels) {
   ColumnPage buyer;
   buyer.lines(100, {{100, u"Name:"}, {150, u"Address:"}, {250, u"VAT ID:"}});

@@ -118,14 +118,24 @@ bool stands_apart(const TableBlock& lines, const PieceLine& row) {
   return row.front()->baseline - last.baseline > widest_heading_step * last.size;
 }
 
+// A bold total belongs to the rows above it. Several bold sums, as at the foot of a receipt, are a part of their own:
+// their long labels may run across the columns of the items.
+bool is_lone_total(const TableBlock& lines, std::size_t index) {
+  const auto is_bold_sum = [](const PieceLine& line) {
+    return std::ranges::all_of(line, &TextPiece::bold) && std::ranges::any_of(line, &TextPiece::is_price);
+  };
+  return is_bold_sum(lines[index]) && (index == 0 || !is_bold_sum(lines[index - 1])) &&
+         (index + 1 == lines.size() || !is_bold_sum(lines[index + 1]));
+}
+
 // The items of an invoice follow the address and the date closely, but have headings of their own, of one line or
 // several. The lines above may add columns that the items lack. Bold text that stands alone is a title, and that
 // without rows below it may be the headlines of several columns.
 bool begins_bold_headings(const TableBlock& lines, std::size_t index, std::span<const int> gutters) {
   constexpr std::size_t min_headings = 3;
   constexpr double widest_wrap = 2.6;  // in sizes, between the lines of one heading
-  const auto is_bold = [](const PieceLine& line) {
-    return std::ranges::all_of(line, &TextPiece::bold) && std::ranges::none_of(line, &TextPiece::is_price);
+  const auto is_bold = [&](const PieceLine& line) {
+    return std::ranges::all_of(line, &TextPiece::bold) && !is_lone_total(lines, &line - lines.data());
   };
   const auto first = lines.begin() + index;
   auto end = std::find_if_not(first, lines.end(), is_bold);
