@@ -1693,6 +1693,18 @@ TEST(NongriddedTables, NeitherDittoMarksNorLargeNumbersTellHowFarRowsMayStandApa
   EXPECT_THAT(shop.found(), testing::HasSubstr("{Saw|12/Axe|47/Rope|38}"));
 }
 
+TEST(NongriddedTables, TheNumberOnAStubJoinsNoTicketToTheNext) {
+  ColumnPage tickets;
+  for (const int top : {100, 395}) {
+    tickets.lines(100, {{top, u"Row"}, {top + 40, u"23"}, {top + 80, u"23"}});
+    tickets.lines(300, {{top, u"Seat"}, {top + 40, u"39"}, {top + 80, u"40"}});
+    tickets.lines(500, {{top, u"Price"}, {top + 40, u"60.00"}, {top + 80, u"45.00"}});
+    tickets.lines(1000, {{top + 95, u"No. 5578"}});
+  }
+  const std::string ticket = "{Row|Seat|Price|/23|39|60.00|/23|40|45.00|No. 5578}";
+  EXPECT_EQ(tickets.found(), ticket + ticket);
+}
+
 TEST(NongriddedTables, ItemsOfSeveralLinesKeepThePricesBesideTheirMiddle) {
   ColumnPage spaced;  // by more than rows are that have one line each
   for (const int top : {100, 320, 540}) {

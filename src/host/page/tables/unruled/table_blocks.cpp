@@ -47,6 +47,16 @@ int size_of(const PieceLine& line) {
   return (entry == line.end() ? line.front() : *entry)->size;
 }
 
+// The baselines between which a row stands. An entry of several lines may begin above the first one and end below it,
+// but the number on the stub of a ticket only stands nearly level with the seat.
+std::pair<int, int> reach_of(const PieceLine& row) {
+  const auto are_of_one_entry = [](const TextPiece* a, const TextPiece* b) { return a->box.h_overlap(b->box) > 0; };
+  if (std::ranges::adjacent_find(row, are_of_one_entry) == row.end())
+    return {row.front()->baseline, row.front()->baseline};
+  const auto [top, bottom] = std::ranges::minmax(row, {}, &TextPiece::baseline);
+  return {top->baseline, bottom->baseline};
+}
+
 struct Stack {
   Pieces pieces;
   // The first label of a table may wrap, and stand clear of the headings and of the figures beside it.
@@ -87,13 +97,11 @@ std::vector<Stack> stacks_of(const std::vector<PieceLine>& chains) {
   for (const PieceLine& chain : chains) {
     const TextPiece& first = *chain.front();
     const tagRECT box = bounds_of(chain);
-    // An entry of several lines may begin above the first one and end below it.
-    const auto [top, bottom] = std::ranges::minmax(chain, {}, &TextPiece::baseline);
+    const auto [top, bottom] = reach_of(chain);
     const auto is_above = [&](const Stack& stack) { return stack.bounds.h_overlap(box) > 0; };
     for (Stack& stack : open) {
       if (first.prose) leave_out_heading_of(first, stack);
-      stack.ended =
-          is_above(stack) && (first.prose || top->baseline - stack.baseline > widest_row_step * size_of(chain));
+      stack.ended = is_above(stack) && (first.prose || top - stack.baseline > widest_row_step * size_of(chain));
     }
     close_ended();
     auto stack = std::ranges::find_if(open, is_above);
@@ -104,7 +112,7 @@ std::vector<Stack> stacks_of(const std::vector<PieceLine>& chains) {
     if (stack == open.end()) stack = open.emplace(open.end());
     stack->pieces.insert(stack->pieces.end(), chain.begin(), chain.end());
     stack->bounds |= box;
-    stack->baseline = bottom->baseline;
+    stack->baseline = bottom;
   }
   for (Stack& stack : open) stack.ended = true;
   close_ended();
