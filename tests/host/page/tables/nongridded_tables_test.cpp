@@ -1693,6 +1693,14 @@ TEST(NongriddedTables, NeitherDittoMarksNorLargeNumbersTellHowFarRowsMayStandApa
   EXPECT_THAT(shop.found(), testing::HasSubstr("{Saw|12/Axe|47/Rope|38}"));
 }
 
+TEST(NongriddedTables, TheYearsUnderTheBarsOfAChartStayOneRow) {
+  ColumnPage chart;
+  chart.lines(100, {{100, u"40"}, {290, u"20"}, {480, u"0"}});
+  chart.lines(250, {{225, u"25"}, {525, u"2020"}}).lines(500, {{85, u"38"}, {525, u"2021"}});
+  chart.lines(750, {{245, u"23"}, {525, u"2022"}});
+  EXPECT_THAT(chart.found(), testing::HasSubstr("|2020|2021|2022}"));
+}
+
 TEST(NongriddedTables, TheNumberOnAStubJoinsNoTicketToTheNext) {
   ColumnPage tickets;
   for (const int top : {100, 395}) {

@@ -17,7 +17,7 @@ namespace zelk {
 namespace {
 
 constexpr double max_list_offset = 0.4;     // in sizes, between the columns of two lists of one make
-constexpr int min_lines_out_of_step = 3;    // that show two columns to be set apart from each other
+constexpr int min_lines_out_of_step = 4;    // that show two columns to be set apart from each other
 constexpr double min_section_step = 1.2;    // to the heading, over the usual step between rows
 constexpr double aligned_baselines = 0.12;  // in sizes, up to which the baselines of a row may differ
 
@@ -231,6 +231,8 @@ std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> f
 // Lines of two columns that each keep their own pace soon overlap without standing level. Those of a table never do,
 // though its prices may drop from row to row against the items, where the page leans more at its foot than at its top.
 std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters) {
+  constexpr int lines_of_address = 3;
+  const auto has_word = [](const PieceLine& line) { return std::ranges::any_of(line, &TextPiece::has_word); };
   for (const int gutter : gutters) {
     std::vector<double> drops;
     int interleaved = 0;
@@ -241,7 +243,10 @@ std::optional<int> unrelated_columns(const TableBlock& block, std::span<const in
       if (right != line.begin() && right != line.end()) drops.push_back(least_drop(line, right - line.begin()));
     }
     const int meetings = static_cast<int>(drops.size()) + interleaved;
-    if (drops.empty() || interleaved == 0 || meetings < min_lines_out_of_step) continue;
+    // An address may have no more, but the figures over the bars of a chart are as few and in no step, either.
+    const int least =
+        std::ranges::all_of(side_of(block, gutter, true), has_word) ? lines_of_address : min_lines_out_of_step;
+    if (drops.empty() || interleaved == 0 || meetings < least) continue;
     if (2 * count_in_step(drops) <= meetings) return gutter;
   }
   return {};
