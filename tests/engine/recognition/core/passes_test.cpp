@@ -159,6 +159,12 @@ TEST(Capitals, StandHigherThanSmallLetters) {
   choose_first_choices(index);
   tell_capitals_by_height(index.regions());
   EXPECT_EQ(path_of(index).back(), u"3Y");
+  for (const int height : {15, 23}) {  // an index and pence
+    Lattice sum(u"5P", {{0, 13, 9, 36}, {10, 42 - height, 19, 42}});
+    choose_first_choices(sum);
+    tell_capitals_by_height(sum.regions());
+    EXPECT_EQ(path_of(sum).back(), height == 23 ? u"5p" : u"5P");
+  }
 
   Lattice low(u"και ΤΟ");
   choose_first_choices(low);

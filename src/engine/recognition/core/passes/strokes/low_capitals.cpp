@@ -100,19 +100,24 @@ bool is_small_among_initials(std::span<const GRPNCH> pairs, std::size_t at) {
 }
 
 // The "y" of a lone "Qty", in which most letters reach below the line and none is x-high: as a whole it lies lower than
-// the "t".
-bool hangs_behind_tall_letter(std::span<const GRPNCH> pairs, std::size_t at) {
+// the "t". So does the "p" of "5p", which is about as high as the figure, unlike a capital index.
+bool hangs_behind_tall_character(std::span<const GRPNCH> pairs, std::size_t at) {
   constexpr double min_drop = 0.05;  // in heights, as are the next; some faces have a low "t"
   constexpr double min_tail = 0.15;
-  constexpr double max_tail = 0.45;  // a capital index may hang lower still
-  if (at == 0 || !pairs[at].choice->is_any_of(u"PY") || !pairs[at - 1].group || !pairs[at - 1].choice) return false;
+  constexpr double max_tail = 0.45;            // a capital index may hang lower still
+  constexpr double min_height_of_pence = 0.9;  // to that of the figure; a capital index has 0.83 or less
+  const auto [group, choice] = pairs[at];
+  if (at == 0 || !choice->is_any_of(u"PY") || !pairs[at - 1].group || !pairs[at - 1].choice) return false;
   const char16_t before = pairs[at - 1].choice->get_ch();
   const auto size = ChrUSizeAttrib(before);
-  const I2BOX& box = pairs[at].group->box;
+  const I2BOX& box = group->box;
   const I2BOX& other = pairs[at - 1].group->box;
   const int tail = box.bottom - other.bottom;
-  return ChrUIsLower(before) && size->ascends && !size->descends && box.top - other.top >= min_drop * box.height() &&
-         tail >= min_tail * box.height() && tail <= max_tail * box.height();
+  const bool may_be_pence =
+      ChrUIsDigit(before) && choice->is(u'P') && box.height() >= min_height_of_pence * other.height();
+  return (ChrUIsLower(before) || may_be_pence) && size && size->ascends && !size->descends &&
+         box.top - other.top >= min_drop * box.height() && tail >= min_tail * box.height() &&
+         tail <= max_tail * box.height();
 }
 
 // The same letter in the other case, if its height beside that one says that it is that.
@@ -127,7 +132,7 @@ std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   const char16_t letter = choice->get_ch();
   const char16_t capital = ChrUConv2Upper(letter);
   if (is_small_among_initials(pairs, at)) return capital;
-  if (hangs_behind_tall_letter(pairs, at)) return ChrUConv2Lower(letter);
+  if (hangs_behind_tall_character(pairs, at)) return ChrUConv2Lower(letter);
   // An italic "д" is as tall as its capital, but has no feet.
   const bool may_have_feet = letter == u'д';
   if (letter == u'p' ||
