@@ -1088,6 +1088,11 @@ TEST(NongriddedTables, ContactDetailsAreNoColumnOfATable) {
       "[Yours sincerely][Hill Motors/2 Weavers Yard/Nottingham][Tel. 0115 496 0238/info@example.com/www.example.com]"
       "[Hill Bank/BIC HILLGB21/Branch 12]");
 
+  ColumnPage sender;
+  sender.zone(0, 0, {u"Hill Motors", u"2 Weavers Yard", u"Nottingham"})
+      .zone(24, 0, {u"Tel. 0115 496 0238", u"info@example.com", u"www.example.com"});
+  EXPECT_EQ(sender.found(), sender.layout());
+
   ColumnPage booking;  // each has a label, but in a column of its own
   booking.zone(0, 0, {u"Email", u"Arrival", u"Departure", u"VAT number"})
       .zone(16, 0, {u"info@example.com", u"Monday 12/05/2025", u"Friday 16/05/2025", u"GB 431 2912 51"});

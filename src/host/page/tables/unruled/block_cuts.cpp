@@ -316,8 +316,8 @@ std::optional<int> edge_of_running_text(const TableBlock& stack, std::span<const
 std::optional<int> edge_of_contact_details(const TableBlock& stack, std::span<const int> gutters) {
   constexpr std::size_t min_lines = 3;  // two may be a list, with a number in one row and an address in the other
   constexpr std::size_t max_lines = 6;
-  constexpr std::size_t min_gutters = 2;  // two columns may say whom each number reaches, or when
-  if (gutters.size() < min_gutters || stack.size() < min_lines || stack.size() > max_lines) return {};
+  constexpr std::size_t max_lines_of_address = 4;
+  if (gutters.empty() || stack.size() < min_lines || stack.size() > max_lines) return {};
   // The sums of an invoice may stand close above its foot.
   if (std::ranges::count_if(stack, [](const PieceLine& line) { return line.back()->is_price(); }) > 1) return {};
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
@@ -326,6 +326,8 @@ std::optional<int> edge_of_contact_details(const TableBlock& stack, std::span<co
   // beside them are names.
   const auto has_names = [&](const BlockColumn& column) { return names_rows(column, stack); };
   if (details == columns.end() || std::any_of(columns.begin(), details, has_names)) return {};
+  // Two columns may also say whom each number reaches, or when. But an address stands first, and has few lines.
+  if (columns.size() == 2 && (details == columns.begin() || stack.size() > max_lines_of_address)) return {};
   return gutters[std::max<std::ptrdiff_t>(details - columns.begin(), 1) - 1];
 }
 
